@@ -1,0 +1,97 @@
+// The base of effects: two inputs, two outputs, "Dry/Wet", and two bases for their voices.
+#pragma once
+
+#include "engine/plugins/Plugin.h"
+#include "engine/plugins/Smoother.h"
+
+namespace Vto
+{
+
+class VtoEffect : public VtoPlugin
+{
+public:
+    class DryWetVoice;
+    class BlockVoice;
+
+    enum
+    {
+        dryWet = VtoPlugin::firstOwnParameter,
+        unused,
+        firstOwnParameter
+    };
+
+    VtoEffect (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info);
+
+    int getNumInputs() override { return 2; }
+    int getNumOutputs() override { return 2; }
+
+    /** Effects work in place: clearing the output first would wipe their input. */
+    bool processReplacingRange (float** in, float** out, int offset, int frames) override
+    {
+        return processRange (in, out, offset, frames);
+    }
+
+    void setBypassed (bool on) override;
+    void voicesRebuilt() override;
+
+    /** Such an effect keeps running until it has faded out, and only then counts as bypassed. */
+    virtual bool hasBypassFade() { return false; }
+
+    /** By whoever fades, after the frames; the end of a fade to 0 sets the flag. */
+    void advanceBypassFade (int frames);
+
+    LinearRamp bypassFade { 1, 0, 1, 0 }; // the rendering thread's; one step for each frame
+
+protected:
+    void followBypass() override;
+
+private:
+    std::atomic<bool> skipFade { false };
+};
+
+/** A voice whose "Dry/Wet" moves without clicks. */
+class VtoEffect::DryWetVoice : public VtoVoice
+{
+public:
+    DryWetVoice (VtoEffect* effect, float const& smoothingMs) : VtoVoice (effect), smoothingMs (smoothingMs) {}
+
+    /** An override calls it first. */
+    void clearState() override;
+
+protected:
+    /** On its way to the present "Dry/Wet"; for mixFrames. */
+    Smoother& wet();
+
+private:
+    float const& smoothingMs;
+    Smoother glide;
+};
+
+/** A voice that works on whole blocks of its own length, one block late. */
+class VtoEffect::BlockVoice : public VtoVoice
+{
+public:
+    using VtoVoice::VtoVoice;
+
+    /** In prepare(): the length becomes the largest power of two not above frames. */
+    void setBlockLength (int frames);
+    int getBlockLength() const { return blockLength; }
+
+    void clearState() override;
+    bool process (float** in, float** out, int offset, int frames) override;
+
+    /** Input and output never overlap. */
+    virtual bool processBlock (float** in, float** out, int frames) = 0;
+
+    /** Mixes the last block in by "Dry/Wet". */
+    virtual void writeOutput (float** in, float** out, int offset, int frames);
+
+    bool delayDrySignal = false;
+
+private:
+    std::vector<float> storage;
+    float *gathered[2] {}, *gatheredBefore[2] {}, *processed[2] {};
+    int blockLength = 0, fillPosition = 0;
+};
+
+} // namespace Vto

@@ -1,0 +1,48 @@
+// The frame loops of effects. Input and output may be the same buffers or not; the output is always written.
+#pragma once
+
+#include "engine/framework/Simd.h"
+#include "engine/plugins/Smoother.h"
+
+namespace Vto
+{
+
+/** One frame: left, right. */
+using Stereo = VSimd<float, 2>;
+
+/** Applies a scalar curve to both sides: each (x, softClip). */
+template <class F>
+Stereo each (Stereo x, F f)
+{
+    return { f (x[0]), f (x[1]) };
+}
+
+template <class F>
+void forEachFrame (float** in, float** out, int offset, int frames, F frame)
+{
+    float const *inL = in[0] + offset, *inR = in[1] + offset;
+    float *outL = out[0] + offset, *outR = out[1] + offset;
+
+    for (int i = 0; i < frames; ++i)
+    {
+        Stereo const y = frame (Stereo (inL[i], inR[i]));
+        outL[i] = y[0];
+        outR[i] = y[1];
+    }
+}
+
+/** Blends what the kernel makes of each frame into that frame. */
+template <class F>
+void mixFrames (float** in, float** out, int offset, int frames, float mix, F wet)
+{
+    forEachFrame (in, out, offset, frames, [&] (Stereo x) { return x + (wet (x) - x) * mix; });
+}
+
+template <class F>
+void mixFrames (float** in, float** out, int offset, int frames, Smoother& mix, F wet)
+{
+    Smoother::Block amount (mix);
+    forEachFrame (in, out, offset, frames, [&] (Stereo x) { return x + (wet (x) - x) * amount.next(); });
+}
+
+} // namespace Vto

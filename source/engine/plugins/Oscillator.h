@@ -1,0 +1,95 @@
+// The base of oscillators: pitch, glide, key tracking, level, pan and fade-in for all models.
+#pragma once
+
+#include "engine/plugins/Plugin.h"
+#include "engine/plugins/Smoother.h"
+
+namespace Vto
+{
+
+class VtoOsc : public VtoPlugin
+{
+public:
+    class OscVoice;
+
+    enum
+    {
+        fadeIn = contextual,
+        level,
+        pan,
+        pitch,
+        tune,
+        pitchShift,
+        portamento,
+        keytrackLow,
+        keytrackHigh,
+        firstOwnParameter
+    };
+
+    struct OscSettings : Settings
+    {
+        int64_t transposeMin = -12, transposeMax = 12, pitchMin = -48, pitchMax = 48; // semitones
+        float maxPortaTime = 400;                                                     // ms
+        float gainBoost = 0;                                                          // dB
+        bool fixedRatePortamento = false, skipRenderingIfZeroLevel = false, quantizeKeyTrack = true,
+             quantizePitch = false;
+
+        OscSettings();
+        float gain() const;
+
+    protected:
+        void afterReading (picojson::value const& json) override;
+    };
+
+    VtoOsc (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info);
+
+    int getNumOutputs() override { return 2; }
+    void start() override;
+    bool canHostEffect() override { return true; }
+    uint8_t getDefaultProcessingLevel() override { return 0; }
+    void quantizeParameter (int index, float& value) override;
+    void getProgramState (picojson::value& out, bool full) override;
+    bool setProgramState (picojson::value const& in, bool full) override;
+    bool needsParameterMigration (picojson::value const& state) override;
+    void migrateParameters (picojson::array& values, picojson::value const& state) override;
+
+    OscSettings oscSettings;
+    uint8_t lastNote = 255;
+};
+
+/** Before it renders a voice with pitchDirty, the layer's voice clears the mark and calls
+    updateFrequency (computeKeytrack (key)). */
+class VtoOsc::OscVoice : public VtoVoice
+{
+public:
+    explicit OscVoice (VtoOsc* osc);
+
+    virtual void updateFrequency (float keyNote) = 0;
+
+    /** In Hz: the voice's scale at key + glide + channel bend, times totalRatio. */
+    float noteFrequency (float keyNote);
+
+    float computeKeytrack (uint8_t key);
+    float getChannelPitchBend();
+    void computeOutputGains (float& left, float& right);
+    bool shouldSkipRendering();
+    void updatePitchRatio();
+    void updateShiftRatio();
+
+    void controlTick() override;
+    void handleParameterChange (int index, float value) override;
+    void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
+    void setNote (uint8_t key, uint8_t velocity, bool restored) override;
+    void resetFade() override;
+    void pitchBendChanged (float) override { pitchDirty = true; }
+
+    LinearRamp glide;      // semitones, one step for each tick
+    LinearRamp fadeInRamp; // one step for each sample
+    float pitchRatio = 1, shiftRatio = 1, totalRatio = 1;
+    bool pitchDirty = true;
+
+private:
+    void startPortamento (uint8_t key, bool force);
+};
+
+} // namespace Vto

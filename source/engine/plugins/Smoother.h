@@ -1,0 +1,104 @@
+// Two ways to reach a new value without a click: a one-pole glide and a straight ramp.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+namespace Vto
+{
+
+/** Glides to its target. It steps before it is used, and settles only at the end of a block. */
+struct Smoother
+{
+    class Block;
+
+    float coefficient = 0, current = 0, target = 0, threshold = 0;
+    bool settled = true;
+
+    void setTime (float ms, float rate) { coefficient = ms > 0 ? std::exp (-6.2831855f / (ms * 0.001f * rate)) : 0; }
+
+    void setTarget (float value)
+    {
+        target = value;
+        threshold = std::max (std::abs (target - current) * 0.002f, 1e-6f);
+        settled = target == current;
+    }
+
+    void snap()
+    {
+        current = target;
+        settled = true;
+    }
+
+    void snap (float value)
+    {
+        target = value;
+        snap();
+    }
+
+    float next() { return settled ? target : current = target + (current - target) * coefficient; }
+
+    void endBlock()
+    {
+        if (settled)
+            return;
+
+        // A slow glide over a short way can stall in rounding before it is within the threshold.
+        bool const stalled = target + (current - target) * coefficient == current;
+
+        if (stalled || std::abs (target - current) < threshold)
+            snap();
+    }
+};
+
+/** A smoother for the length of one block: works on a copy that stays in registers, and settles it at the end. */
+class Smoother::Block
+{
+public:
+    explicit Block (Smoother& s) : smoother (s), copy (s) {}
+    Block (Block const&) = delete;
+
+    ~Block()
+    {
+        copy.endBlock();
+        smoother = copy;
+    }
+
+    float next() { return copy.next(); }
+
+private:
+    Smoother& smoother;
+    Smoother copy;
+};
+
+/** Moves in equal steps and arrives exactly. */
+struct LinearRamp
+{
+    float target = 0, step = 0, value = 0;
+    int remaining = 0;
+
+    /** With no ticks to go it is there at once. */
+    void start (float to, int ticks)
+    {
+        target = to;
+        remaining = std::max (ticks, 0);
+        step = remaining > 0 ? (target - value) / (float) remaining : 0;
+
+        if (remaining == 0)
+            value = target;
+    }
+
+    float next() { return advance (1); }
+
+    float advance (int ticks)
+    {
+        if (remaining > 0)
+        {
+            remaining -= std::min (ticks, remaining);
+            value = target - (float) remaining * step;
+        }
+        return value;
+    }
+};
+
+} // namespace Vto
