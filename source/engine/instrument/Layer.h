@@ -1,0 +1,165 @@
+#pragma once
+
+#include "engine/framework/Displays.h"
+#include "engine/instrument/LayerVoiceManager.h"
+#include "engine/instrument/Members.h"
+#include "engine/plugins/Layer.h"
+#include "engine/plugins/MidiPlayer.h"
+
+#include <atomic>
+#include <string>
+
+namespace Vto
+{
+class Instrument;
+
+/** One playable stack of oscillators, effects, modulators and MIDI players.
+
+    The processing level of a member says where it runs: 0 in every voice, 1 once for the layer before its level and
+    pan, 2 after them.
+*/
+class Layer : public VtoLayer, public Ostrak::VuMeterProviderInterface
+{
+public:
+    enum
+    {
+        fadeIn = contextual,
+        level,
+        pan,
+        solo,
+        polyphony,
+        trueLegato,
+        exclusiveZone = 15
+    };
+
+    Layer (VtoInstrument* instrument, std::string const& uid);
+
+    Rack<VtoOsc> oscs;
+    Rack<VtoEffect> effects;
+    Rack<VtoModulator> modulators;
+    MidiPlayerRack midiPlayers;
+    VtoOsc* pitchControls = nullptr; // owned; a silent oscillator whose pitch parameters move all the others
+    Ostrak::VuMeterProvider meter { 2 };
+
+    // Members
+    template <class Kind>
+    Kind* addTo (Rack<Kind>& rack, std::string const& type, std::string const& uid = {})
+    {
+        RenderHold hold (instrument);
+        Kind* member = rack.addPlugin (type, uid);
+
+        if (member != nullptr)
+            memberAdded (*member);
+
+        return member;
+    }
+
+    VtoPlugin* addEffect (std::string const& type, std::string const& uid) override;
+    /** Takes a member of any kind out; does not destroy it. */
+    void removeEffect (VtoPlugin* member) override;
+    VtoPlugin* clonePlugin (VtoPlugin* member) override;
+    /** Announces and destroys every member. */
+    void removeAllPlugins();
+
+    template <class F>
+    void forEachPlugin (F call)
+    {
+        if (pitchControls != nullptr)
+            call (static_cast<VtoPlugin&> (*pitchControls));
+
+        forEachMember (call, modulators, midiPlayers, oscs, effects);
+    }
+
+    // What the instrument asks to schedule the layer
+    bool isSolo() { return getParameter (solo) > 0.5f; }
+    bool hasActiveVoices();
+    void fadeOutAllVoices();
+    /** Ends every note at once; global members play on. */
+    void killNotes() { VtoLayer::killAllVoices (false); }
+    /** 0 for none. */
+    uint32_t getExclusiveZone();
+    void applySettings();
+    Ostrak::VuMeterProvider* getVuMeterProvider() override { return &meter; }
+
+    Instrument* const owner; // null in an instrument that does not play
+    std::atomic<bool> isOff { false }, fullTickPending { false };
+    bool active = false; // the last piece sounded, or MIDI came since
+
+    /** The last output of the voices that fast stealing cut off, on its way to silence. */
+    struct Residual
+    {
+        float left = 0, right = 0, gain = 0, step = 0;
+    } residual;
+
+    void handleMidiEvent (VstMidiEvent& event, bool throughPlayers);
+    /** In place of processControlTick while the layer is skipped. */
+    void globalControlTick();
+
+    std::string getPath() override { return "@VtoLayer"; }
+    std::string getName() override { return "VtoLayer"; }
+    int getNumOutputs() override { return 2; }
+    void start() override;
+    void stop() override;
+    void suspend() override;
+    void resume() override;
+    void dispose() override;
+    void setSampleRate (float rate) override;
+    void setSealed (bool on) override;
+    void setProcessingLevel (uint8_t) override { VtoLayer::setProcessingLevel (0); }
+    void finishLoading (int pass) override;
+    void setParameter (int index, float value) override;
+    void parameterChanged (int index, float value) override;
+    void getProgramState (picojson::value& out, bool full) override;
+    bool setProgramState (picojson::value const& in, bool full) override;
+    Ostrak::IVoiceManager* createVoiceManager() override;
+    void killAllVoices (bool markOnly) override;
+    void rebuildVoices (bool notify, bool startGlobal) override;
+    void voicesRebuilt() override;
+
+    bool processReplacingRange (float** in, float** out, int offset, int frames) override;
+    void processControlTick() override;
+    void processMidiEvent (uint8_t* bytes) override;
+    void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
+    void pitchBend (uint8_t channel, float value) override;
+    void controlChange (uint8_t channel, uint8_t controller, uint8_t value) override;
+    void polyAftertouch (uint8_t channel, uint8_t key, uint8_t value) override;
+    void channelAftertouch (uint8_t channel, uint8_t value) override;
+
+private:
+    template <class F>
+    void withVoices (F call)
+    {
+        if (auto manager = voices.read())
+            call (static_cast<LayerVoiceManager&> (*manager));
+    }
+
+    // Layer.cpp
+    void memberAdded (VtoPlugin& member);
+    void createPitchControls (picojson::value const& state);
+    void destroyMembers();
+    bool readState (picojson::value const& in, bool full);
+    void readMembers (picojson::value const& in);
+    int64_t getVoiceLimit();
+    bool isTrueLegato();
+    void applyVoiceMode (LayerVoiceManager& manager);
+    void polyphonyChanged();
+
+    // LayerProcessing.cpp
+    template <class F>
+    void forEachMidiListener (F call);
+    void countNotes (uint8_t const* bytes);
+    void announceBend (uint8_t channel);
+    void triggerAutomaticNote();
+    bool renderPiece (float** in, float** out, int frames);
+    bool addResidual (float** out, int frames);
+    void renderEffects (float** out, int frames, bool afterLevel);
+    void aimGains();
+    void resetGains();
+    void clearMeterWhenSilent();
+
+    Smoother left, right;
+};
+
+template <>
+Layer* Rack<Layer>::createPlugin (std::string const& type, std::string const& uid);
+} // namespace Vto

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "engine/plugins/Effect.h"
+#include "engine/plugins/Modulator.h"
+#include "engine/plugins/Oscillator.h"
+#include "engine/plugins/Rack.h"
+
+#include <vector>
+
+namespace Vto
+{
+class Layer;
+
+/** A voice that plays one voice of each plug-in in its owner's racks.
+
+    Its children are the members that run per voice, or all members when the owner itself is global. The other
+    modulators around it, those of the layer and of the instrument included, only get their links connected.
+    Children belong to the voice managers of their own plug-ins and go back there when this voice ends.
+*/
+class MacroVoice : public VtoPlugin::VtoVoice
+{
+public:
+    /** A rack that the owner does not have is null. */
+    MacroVoice (VtoPlugin* owner, Rack<VtoOsc>* oscillators, Rack<VtoEffect>* effects, Rack<VtoModulator>* modulators);
+
+    std::vector<VtoOsc::OscVoice*> oscillatorVoices;
+    std::vector<VtoPlugin::VtoVoice*> effectVoices;
+    std::vector<VtoModulator::ModulatorVoice*> modulatorVoices;
+
+    /** Makes room for a voice of every member, so that no note allocates. An override calls it. */
+    void prepare() override;
+    /** An override calls it. */
+    void clearState() override;
+
+    void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
+    void noteOff (uint8_t channel, uint8_t key, uint8_t velocity) override;
+    void setNote (uint8_t key, uint8_t velocity, bool restored) override;
+    void sustainedNoteOff (uint8_t releaseVelocity) override;
+    void pitchBend (uint8_t channel, float value) override;
+    void pitchBendChanged (float semitones) override;
+    void detachFromParent() override;
+    void childDetached (Ostrak::IVoice* child) override;
+    void resetFade() override;
+    void startAsGlobalVoice() override;
+    void controlTick() override;
+    void removeAllLinks() override;
+    void applyModulation() override;
+    void renderBypassed (float** in, int offset, int frames) override;
+    VtoVoice* findVoiceOfPlugin (uint64_t serial) override;
+
+protected:
+    template <class F>
+    void forEachChild (F call)
+    {
+        for (auto* child : modulatorVoices)
+            call (static_cast<VtoVoice&> (*child));
+
+        for (auto* child : oscillatorVoices)
+            call (static_cast<VtoVoice&> (*child));
+
+        for (auto* child : effectVoices)
+            call (*child);
+
+        if (pitchVoice != nullptr)
+            call (*pitchVoice);
+    }
+
+    /** The layer that the owner stands in, or null. */
+    virtual Layer* getLayer();
+
+    VtoVoice* pitchVoice = nullptr; // one more child of a layer's voice: its global pitch controls
+    bool linksToOwner = false;      // links may end at this voice itself
+
+private:
+    template <class Kind, class Voice>
+    void startChildren (Rack<Kind>* rack, std::vector<Voice*>& children);
+    void connectGlobalModulators (Rack<VtoModulator>* rack);
+    void connectLinks (VtoModulator::ModulatorVoice& source);
+
+    Rack<VtoOsc>* oscillators;
+    Rack<VtoEffect>* effects;
+    Rack<VtoModulator>* modulators;
+    Rack<VtoModulator>* instrumentModulators = nullptr;
+};
+} // namespace Vto
