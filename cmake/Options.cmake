@@ -23,7 +23,7 @@ set(CMAKE_CXX_VISIBILITY_PRESET hidden)
 set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
 
 # No fused multiply-add: a patch renders the same samples on every processor.
-add_compile_options(-Wall -Wextra -ffp-contract=off)
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -ffp-contract=off)
 add_compile_definitions(PICOJSON_USE_INT64)
 include_directories(${PROJECT_SOURCE_DIR}/source)
 
