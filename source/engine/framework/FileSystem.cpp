@@ -1,0 +1,187 @@
+#include "engine/framework/FileSystem.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <set>
+
+namespace Vto
+{
+namespace
+{
+namespace fs = std::filesystem;
+using Callback = std::function<void (std::string const&)>;
+
+// Names come from patches, so a path that climbs above the root is none.
+std::optional<std::string> normalise (std::string path)
+{
+    std::replace (path.begin(), path.end(), '\\', '/');
+    auto normal = fs::path (path).relative_path().lexically_normal().generic_string();
+
+    if ((normal + "/").rfind ("../", 0) == 0 || path.find ('\0') != std::string::npos)
+        return {};
+    if (normal == ".")
+        normal.clear();
+    if (! normal.empty() && normal.back() == '/')
+        normal.pop_back();
+    return normal;
+}
+
+class PhysicalFileSystem final : public FileSystem
+{
+public:
+    explicit PhysicalFileSystem (fs::path folder) : root (std::move (folder)) {}
+
+    bool isFile (std::string const& path) const override
+    {
+        std::error_code ignored;
+        auto const name = normalise (path);
+        return name && fs::is_regular_file (root / *name, ignored);
+    }
+
+    std::unique_ptr<juce::InputStream> openFile (std::string const& path) const override
+    {
+        if (! isFile (path))
+            return nullptr;
+        return juce::File (juce::String ((root / *normalise (path)).string())).createInputStream();
+    }
+
+    void enumerate (Callback const& callback, std::string const& folder, int depth) const override
+    {
+        auto const name = normalise (folder);
+        if (! name)
+            return;
+
+        auto const start = root / *name;
+        std::set<std::string> found;
+        std::error_code error, ignored;
+
+        for (fs::recursive_directory_iterator entry (start, fs::directory_options::skip_permission_denied, error), end;
+             ! error && entry != end; entry.increment (error))
+        {
+            if (entry.depth() == depth)
+                entry.disable_recursion_pending();
+            if (entry->is_regular_file (ignored))
+                found.insert (entry->path().lexically_relative (start).generic_string());
+        }
+
+        std::for_each (found.begin(), found.end(), callback);
+    }
+
+private:
+    fs::path const root;
+};
+
+struct ArchiveHolder
+{
+    std::shared_ptr<juce::ZipFile> archive;
+};
+
+// The holder comes first, so the archive outlives the stream that reads it.
+class ArchiveStream final : private ArchiveHolder, public juce::SubregionStream
+{
+public:
+    ArchiveStream (std::shared_ptr<juce::ZipFile> zip, juce::InputStream* entry)
+        : ArchiveHolder { std::move (zip) }, SubregionStream (entry, 0, entry->getTotalLength(), true)
+    {
+    }
+};
+
+class ArchiveFileSystem final : public FileSystem
+{
+public:
+    explicit ArchiveFileSystem (std::shared_ptr<juce::ZipFile> zip) : archive (std::move (zip))
+    {
+        for (int i = 0; i < archive->getNumEntries(); ++i)
+        {
+            auto const& stored = archive->getEntry (i)->filename;
+            auto const name = normalise (stored.toStdString());
+
+            if (name && ! stored.endsWithChar ('/') && ! stored.endsWithChar ('\\'))
+                index.emplace (*name, i);
+        }
+    }
+
+    bool isFile (std::string const& path) const override
+    {
+        auto const name = normalise (path);
+        return name && index.count (*name) != 0;
+    }
+
+    // Every stream opens the file anew, so threads share no read position.
+    std::unique_ptr<juce::InputStream> openFile (std::string const& path) const override
+    {
+        auto* const entry = isFile (path) ? archive->createStreamForEntry (index.at (*normalise (path))) : nullptr;
+        return entry != nullptr ? std::make_unique<ArchiveStream> (archive, entry) : nullptr;
+    }
+
+    void enumerate (Callback const& callback, std::string const& folder, int depth) const override
+    {
+        auto const name = normalise (folder);
+        if (! name)
+            return;
+
+        auto const prefix = name->empty() ? *name : *name + "/";
+
+        for (auto entry = index.lower_bound (prefix); entry != index.end() && entry->first.rfind (prefix, 0) == 0;
+             ++entry)
+        {
+            auto const relative = entry->first.substr (prefix.size());
+            if (depth < 0 || std::count (relative.begin(), relative.end(), '/') <= depth)
+                callback (relative);
+        }
+    }
+
+private:
+    std::shared_ptr<juce::ZipFile> const archive;
+    std::map<std::string, int> index;
+};
+} // namespace
+
+std::string FileSystem::loadToString (std::string const& path, bool) const
+{
+    auto const stream = openFile (path);
+    if (stream == nullptr)
+        return {};
+
+    // In chunks, since a damaged archive may claim any length.
+    std::string text;
+    char chunk[16384];
+
+    for (int numRead; (numRead = stream->read (chunk, (int) sizeof (chunk))) > 0;)
+        text.append (chunk, (size_t) numRead);
+
+    return (juce::int64) text.size() == stream->getTotalLength() ? text : std::string();
+}
+
+std::vector<std::string> FileSystem::collectFilesOfType (std::string const& folder, std::string const& extension,
+                                                         int depth) const
+{
+    std::vector<std::string> files;
+    auto const collect = [&] (std::string const& path)
+    {
+        if (fs::path (path).extension() == "." + extension)
+            files.push_back (path);
+    };
+
+    enumerate (collect, folder, depth);
+    return files;
+}
+
+std::unique_ptr<FileSystem> newFileSystem (std::string const& path, bool)
+{
+    std::error_code ignored;
+    auto const absolute = fs::absolute (path, ignored);
+
+    if (fs::is_directory (absolute, ignored))
+        return std::make_unique<PhysicalFileSystem> (absolute);
+    if (! fs::is_regular_file (absolute, ignored))
+        return nullptr;
+
+    auto zip = std::make_shared<juce::ZipFile> (juce::File (juce::String (absolute.string())));
+    return zip->getNumEntries() > 0 ? std::make_unique<ArchiveFileSystem> (std::move (zip)) : nullptr;
+}
+} // namespace Vto

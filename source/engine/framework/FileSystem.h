@@ -1,0 +1,30 @@
+// Read-only content in a folder or an archive, for any number of threads.
+
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace juce
+{
+class InputStream;
+}
+
+namespace Vto
+{
+class FileSystem
+{
+public:
+    virtual ~FileSystem() = default;
+    virtual bool isFile (std::string const& path) const = 0;
+    virtual std::unique_ptr<juce::InputStream> openFile (std::string const& path) const = 0; // null when absent
+    virtual void enumerate (std::function<void (std::string const&)> const& callback, std::string const& folder,
+                            int depth) const = 0;
+    std::string loadToString (std::string const& path, bool reserved = true) const;
+    std::vector<std::string> collectFilesOfType (std::string const& folder, std::string const& extension,
+                                                 int depth) const;
+};
+std::unique_ptr<FileSystem> newFileSystem (std::string const& path, bool reserved = true);
+} // namespace Vto

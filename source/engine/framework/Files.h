@@ -1,0 +1,14 @@
+// Whole files, read and written.
+
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace Ostrak
+{
+std::optional<std::string> readWholeFile (std::string const& path);
+
+/** Writes beside the file and then takes its place, so that a failure never destroys what was there. */
+bool replaceFile (std::string const& path, std::string const& bytes);
+} // namespace Ostrak

@@ -1,0 +1,100 @@
+// The base of every engine plug-in and of the instrument: a name, parameters, a state and the walk through a block.
+
+#pragma once
+
+#include "engine/framework/Hub.h"
+#include "engine/framework/Midi.h"
+#include "engine/framework/Registry.h"
+#include "engine/framework/Serializable.h"
+#include "engine/framework/Voices.h"
+
+#include <array>
+#include <atomic>
+#include <string>
+#include <utility>
+
+namespace Ostrak
+{
+class InternalPlugin : public ObjectWithUID<InternalPlugin>, public MidiEventsProcessor, public Serializable
+{
+public:
+    InternalPlugin (LocalEvents* hub, UidRegistry* registry, std::string const& uid);
+    using Serializable::getState;
+    using Serializable::setState;
+
+    virtual void dispose() {}
+    virtual void start();
+    virtual void stop() { controlPeriod = 0; }
+    virtual void suspend() {}
+    virtual void resume() {}
+    virtual void transportStarted() {}
+    virtual void transportStopped() {}
+    virtual void setSampleRate (float rate) {}   // the processing rate
+    virtual int getControlRate() { return 128; } // frames between two control ticks
+    virtual float getInverseControlRate() { return 1.0f / 128; }
+    virtual std::string const& getProgramName() { return programName; }
+    virtual void setProgramName (std::string const& name);
+    virtual std::string getPath() { return {}; } // the type id
+    virtual int getNumInputs() { return 0; }
+    virtual int getNumOutputs() { return 0; }
+    virtual std::string getName() { return {}; } // the type's display name
+    virtual int getNumParameters() { return 0; }
+    virtual void setNumParameters (int count);
+    virtual std::string getParameterName (int index) { return {}; }
+    virtual float getParameterDefault (int index) { return 0; }
+    virtual int getParameterNumSteps (int index) { return 0; }
+    virtual int getParameterKind (int index) { return 0; } // 0 continuous, 1 stepped, 2 on/off
+    virtual std::pair<float, float> getParameterRange (int index) { return { 0.0f, 100.0f }; }
+    virtual bool isParameterBipolar (int index) { return false; }
+    virtual void beginEdit (int index) {}
+    virtual void endEdit (int index) {}
+    virtual float getParameter (int index);
+    virtual void setParameter (int index, float value);
+    virtual float getParameterValueFromText (int index, std::string const& text);
+    virtual float getNormalizedParameterValue (int index, float displayValue);
+    virtual void quantizeParameter (int index, float& value) {}
+    virtual void parameterChanged (int index, float value) {}
+    virtual std::string getParameterDisplay (int index, float value);
+    void getState (picojson::value& out) override;
+    bool setState (picojson::value const& in) override;
+    virtual bool setProgramState (picojson::value const& in, bool full);
+    virtual void getProgramState (picojson::value& out, bool full);
+    virtual void process (VstEvents const* events, float** in, float** out, int frames);
+    virtual void processReplacing (VstEvents const* events, float** in, float** out, int frames);
+    virtual bool processReplacingRange (float** in, float** out, int offset, int frames) { return false; }
+    virtual bool processRange (float** in, float** out, int offset, int frames) { return false; }
+    virtual void processControlTick() {}
+    virtual void stateChanged() {}
+    virtual bool saveParametersWithProgram() { return true; }
+    virtual bool saveParametersWithState() { return false; }
+    virtual void setParameterValues (picojson::array const& values, picojson::value const& state);
+
+    void destroy();
+    void setProgramStateFromText (std::string const& text);
+    bool isStarted() const { return controlPeriod != 0; }
+    float getSampleRate() const;
+    float getInverseSampleRate() const;
+    float getTempo() const;
+    float getInverseTempo() const;
+    bool isTempoValid() const;
+    bool hasTempoChanged() const;
+
+    LocalEvents* events;
+    std::string instanceName, programName = "Default";
+    std::array<std::atomic<float>, 128> parameterValues {};
+    std::atomic<int> numParameterValues { 0 };
+    std::atomic<uint64_t> changedParameters[2] {};
+    uint64_t const serialNumber;
+    int controlPeriod = 0, controlCountdown = 0;
+
+private:
+    using Renderer = bool (InternalPlugin::*) (float** in, float** out, int offset, int frames);
+    void walkBlock (Renderer render, VstEvents const* midi, float** in, float** out, int frames);
+};
+
+class InternalSynth : public InternalPlugin, public IVoiceProvider
+{
+public:
+    using InternalPlugin::InternalPlugin;
+};
+} // namespace Ostrak

@@ -1,0 +1,17 @@
+// The texts of values, and the way back from a typed text; none of it follows the process locale.
+
+#pragma once
+
+#include <string>
+
+namespace Ostrak
+{
+std::string formatTime (float seconds);
+std::string formatFrequency (float hz);
+std::string formatDecibels (float db);
+std::string formatTwoDecimals (float value);
+std::string formatOnOff (float value);
+std::string formatBalance (float value);
+std::string getMidiControllerName (int controller);
+bool parseNumber (std::string const& text, float& out);
+} // namespace Ostrak

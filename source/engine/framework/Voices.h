@@ -1,0 +1,156 @@
+// Voices, and the managers that hand notes to them.
+
+#pragma once
+
+#include "engine/framework/Midi.h"
+#include "engine/framework/Pools.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace Ostrak
+{
+class InternalSynth;
+class IVoice;
+class IVoiceManager;
+
+class IVoiceProvider
+{
+public:
+    virtual ~IVoiceProvider() = default;
+    virtual IVoice* startVoice (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent) = 0; // null when none
+    virtual void enterVoices() {} // Vto::VtoPlugin raises its voiceReaders here
+    virtual void leaveVoices() {} // and lowers it here
+};
+
+class IGenerator
+{
+public:
+    virtual ~IGenerator() = default;
+    virtual int getNumOutputChannels() = 0;
+    virtual void controlTick() {}
+    virtual bool process (float** in, float** out, int offset, int frames) = 0; // false ends the voice
+};
+
+class IVoice : public IGenerator, public MidiEventsProcessor
+{
+public:
+    explicit IVoice (InternalSynth* owner) : plugin (owner) {}
+    ~IVoice() override; // tells the parent: childDestroyed (this)
+    virtual void handleParameterChange (int index, float value) {}
+    virtual void reset() {}
+    virtual void start();
+    virtual void suspend() {}
+    virtual void resume() {}
+    virtual void removeFromManager();
+    virtual bool isFinished() { return false; }
+    void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
+    void noteOff (uint8_t channel, uint8_t key, uint8_t velocity) override;
+    virtual void setNote (uint8_t key, uint8_t velocity, bool restored);
+    virtual void sustainedNoteOff (uint8_t releaseVelocity);
+    virtual void detachFromParent();
+    virtual void childDestroyed (IVoice* child) {}
+    virtual void childDetached (IVoice* child) {}
+    virtual void childAttached (IVoice* child) {}
+
+    uint8_t key = 0;
+    int8_t velocity = 0;
+    uint8_t channel = 0;
+    bool held = false, killed = false;
+    uint8_t sustainRelease = 0; // release velocity kept under the pedal, 0 none
+    int releaseStamp = 0, startStamp = 0;
+    IVoice* parent = nullptr;
+    InternalSynth* plugin;
+    IVoiceManager* manager = nullptr;
+};
+
+class IVoiceWithFadeout : public IVoice
+{
+public:
+    using IVoice::IVoice;
+    void start() override; // IVoice's, then resetFade's values
+    bool isFinished() override { return finished; }
+    virtual void startFadeOut (float step);
+    virtual void startFadeIn (float step);
+    virtual void resetFade();
+    float nextFadeGain(); // one sample
+    bool isFadingOut() const { return fadeStep > 0; }
+    bool isFadingIn() const { return fadeStep < 0; }
+    bool isFinishedFlag() const { return finished; } // whatever an override of isFinished answers
+    bool finished = false;
+    float fadeGain = 1, fadeStep = 0, defaultFadeStep = 1.0f / 128;
+};
+
+class IVoiceManager
+{
+public:
+    IVoiceManager (int numOutputChannels, size_t maxVoices);
+    virtual ~IVoiceManager();
+    virtual bool processReplacing (float** in, float** out, int offset, int frames);
+    virtual bool process (float** in, float** out, int offset, int frames);
+    virtual IVoice* stealVoice (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent) { return nullptr; }
+    virtual size_t getNumActiveVoices() const { return activeVoices.size(); }
+    virtual size_t getVoiceLimit() const { return pool.items.size(); }
+    virtual void voiceLimitReached (IVoice* newVoice) {}
+    virtual void resetAllVoices();
+    virtual void handleParameterChange (int index, float value);
+    virtual IVoice* noteOn (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent);
+    virtual void noteOff (uint8_t key, uint8_t velocity, uint8_t channel);
+    virtual void allNotesOff (int channel);
+    virtual void pitchBend (uint8_t channel, float value);
+    virtual void sustainPedal (uint8_t channel, bool down);
+    virtual void killAllVoices (bool markOnly);
+    virtual void suspend();
+    virtual void resume();
+    virtual void releaseSustainedNotes (uint8_t channel);
+    virtual void releaseVoice (IVoice* voice);
+
+    IVoice* getActiveVoice (size_t i) const; // null outside
+    IVoice* getLastActiveVoice() const;      // the most recently added, null when none
+    size_t getNumVoices() const { return pool.items.size(); }
+    IVoice* getVoice (size_t i) const; // voice i of the pool, free or not; null outside
+    template <class F>
+    void forEachVoice (F call)
+    {
+        for (auto* voice : pool.items)
+            call (voice);
+    } // every one, playing or not
+    void releaseFinishedVoices();
+    void addActiveVoice (IVoice* voice, bool checkLimit);
+    void removeVoice (IVoice* voice);
+    int nextStamp() { return ++stampCounter; }
+
+protected:
+    int numOutputChannels, stampCounter = 0;
+    std::vector<IVoice*> activeVoices; // capacity reserved, never grows beyond it
+    LockFreePtrPool<IVoice, DummyMutex> pool;
+    bool sustained[16] {};
+
+private:
+    bool takeOutOfActiveVoices (IVoice* voice);
+    template <class F>
+    void forEachActiveVoice (F call);
+};
+
+template <class V>
+class VoiceManager : public IVoiceManager
+{
+public:
+    VoiceManager (int numOutputChannels, size_t maxVoices) : IVoiceManager (numOutputChannels, maxVoices) {}
+    template <class Plugin>
+    VoiceManager (int channels, size_t maxVoices, Plugin* owner) : VoiceManager (channels, maxVoices)
+    {
+        createVoices (owner);
+    }
+    template <class Plugin>
+    void createVoices (Plugin* owner)
+    {
+        for (auto& slot : pool.items)
+        {
+            slot = new V (owner);
+            slot->manager = this;
+        }
+        pool.top = pool.items.size();
+    }
+};
+} // namespace Ostrak

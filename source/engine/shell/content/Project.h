@@ -1,0 +1,46 @@
+// The settings and the content of a product; read-only once open, so any thread reads it.
+
+#pragma once
+
+#include "engine/framework/Descriptions.h"
+#include "engine/framework/Hub.h"
+#include "engine/shell/content/Expansion.h"
+#include "engine/shell/content/TempoDivisions.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Vto
+{
+class VtoProject
+{
+public:
+    explicit VtoProject (Ostrak::PluginDescription const& description, PluginEvents* events = nullptr);
+    void open (std::string const& contentPath,
+               VersionCheck const& supportsPluginVersions); // expansions, tempo divisions
+
+    Ostrak::Configuration* getConfiguration() const; // null without a shell
+    picojson::value const& getOverrideSetting (std::string const& typeId) const;
+    VtoExpansion const* getMainExpansion() const; // the product's own content, or null
+    VtoExpansion const* findExpansion (std::string const& id) const;
+    VtoExpansion const*
+    findExpansionForPath (std::string& path) const; // takes "<id>:" off the path; an unknown id: the main one
+    VtoExpansion const* getExpansionForPath (std::string& path) const; // the same; an unknown id: null
+
+    Ostrak::PluginDescription const& description;
+    PluginEvents* const events;
+    int controlRate, maxPolyphony, maxLinuxPolyphony, voiceManagerPolyphonyScaling, silentDelayMsAfterPresetChanges;
+    float inverseControlRate, instrumentOutputGain, panCenterGainCompensation, linearPanCenterGainCompensation;
+    bool flipTempoSyncTimes, flipTempoSyncDelays, savePresetsAsParameters, reloadInitialTemplateWhenReceivingPreset;
+    std::vector<std::unique_ptr<VtoExpansion>> expansions;
+    TempoSyncDivisionsManager tempoDivisions;    // the shown ones
+    std::map<float, std::string> divisionLabels; // of all, by ratio
+private:
+    void readSettings();
+    bool readDivisions();
+    void useBuiltInDivisions();
+};
+VtoProject const& defaultProject(); // no content, every setting at its default
+} // namespace Vto
