@@ -101,8 +101,8 @@ public:
     bool isParameterBipolar (int index) override;
     std::string getParameterDisplay (int index, float value) override;
     void parameterChanged (int index, float value) override;
-    int getControlRate() override { return project.controlRate; }
-    float getInverseControlRate() override { return project.inverseControlRate; }
+    int getControlRate() override { return project.controlRate > 0 ? project.controlRate : 128; }
+    float getInverseControlRate() override { return 1.0f / (float) getControlRate(); }
 
     void start() override;
     void stop() override;

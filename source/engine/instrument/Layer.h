@@ -3,6 +3,7 @@
 #include "engine/framework/Displays.h"
 #include "engine/instrument/LayerVoiceManager.h"
 #include "engine/instrument/Members.h"
+#include "engine/instrument/PitchControls.h"
 #include "engine/plugins/Layer.h"
 #include "engine/plugins/MidiPlayer.h"
 
@@ -38,7 +39,7 @@ public:
     Rack<VtoEffect> effects;
     Rack<VtoModulator> modulators;
     MidiPlayerRack midiPlayers;
-    VtoOsc* pitchControls = nullptr; // owned; a silent oscillator whose pitch parameters move all the others
+    PitchControls* pitchControls = nullptr; // owned
     Ostrak::VuMeterProvider meter { 2 };
 
     // Members

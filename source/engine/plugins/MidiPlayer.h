@@ -4,6 +4,8 @@
 #include "engine/plugins/Plugin.h"
 #include "engine/plugins/Rack.h"
 
+#include <optional>
+
 namespace Vto
 {
 
@@ -24,7 +26,7 @@ public:
     /** True without a voice. */
     bool handleMidiEvent (VstMidiEvent& event);
 
-    /** Any thread: only marks the queue for emptying. */
+    /** A player that is switched on again drops what it had queued before. */
     void bypassChanged() override;
 
     bool processReplacingRange (float**, float**, int, int) override { return true; }
@@ -54,7 +56,47 @@ public:
         renderPiece (from, frames) before it and deliver (event); the last piece; the ageing of the queues. */
     template <class Render, class Deliver>
     void process (float** out, int frames, Render renderPiece, Deliver deliver);
+
+private:
+    /** Takes the earliest event that is due within these frames, and answers its player's position. */
+    std::optional<size_t> takeScheduledEvent (VstMidiEvent& event, int frames);
 };
+
+template <class Render, class Deliver>
+void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliver deliver)
+{
+    auto const players = members();
+    int position = 0;
+
+    auto renderUpTo = [&] (int end)
+    {
+        if (end <= position) // a player may answer an event with one that lies before it
+            return;
+
+        renderPiece (position, end - position);
+        position = end;
+    };
+
+    for (auto* player : players)
+        if (! player->bypassed)
+            player->processRange (out, out, 0, frames);
+
+    for (VstMidiEvent event; auto const source = takeScheduledEvent (event, frames);)
+    {
+        int const due = event.deltaFrames;
+
+        if (processMidiEvent (event, *source + 1))
+        {
+            renderUpTo (due);
+            deliver (event);
+        }
+    }
+
+    renderUpTo (frames);
+
+    for (auto* player : players)
+        player->advance (frames);
+}
 
 class VtoUtility : public VtoPlugin
 {

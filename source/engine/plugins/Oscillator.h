@@ -7,6 +7,11 @@
 namespace Vto
 {
 
+constexpr int64_t widestInterval = 1200; // semitones; the limit of every pitch range, so that ratios fit a float
+
+/** The law of "Fadein", an oscillator's and a layer's: up to a tenth of a second. */
+inline float fadeInSeconds (float v) { return v * v * v * 0.1f; }
+
 class VtoOsc : public VtoPlugin
 {
 public:
@@ -45,6 +50,13 @@ public:
 
     int getNumOutputs() override { return 2; }
     void start() override;
+
+    /** Oscillators add to what the buffers hold. */
+    bool processReplacingRange (float** in, float** out, int offset, int frames) override
+    {
+        return processRange (in, out, offset, frames);
+    }
+
     bool canHostEffect() override { return true; }
     uint8_t getDefaultProcessingLevel() override { return 0; }
     void quantizeParameter (int index, float& value) override;
@@ -54,7 +66,15 @@ public:
     void migrateParameters (picojson::array& values, picojson::value const& state) override;
 
     OscSettings oscSettings;
-    uint8_t lastNote = 255;
+    uint8_t lastNote = noNote; // where the next glide starts
+
+private:
+    static constexpr uint8_t noNote = 255;
+
+    void addPitchParameters();
+    float transposeAt (float v) const;
+    float shiftAt (float v) const;
+    float portamentoMsAt (float v) const;
 };
 
 /** Before it renders a voice with pitchDirty, the layer's voice clears the mark and calls
@@ -76,6 +96,7 @@ public:
     void updatePitchRatio();
     void updateShiftRatio();
 
+    void start() override;
     void controlTick() override;
     void handleParameterChange (int index, float value) override;
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
@@ -89,7 +110,15 @@ public:
     bool pitchDirty = true;
 
 private:
+    void beginNote (uint8_t key, bool forceGlide);
     void startPortamento (uint8_t key, bool force);
+    void glideFrom (float semitones, float interval);
+    void rememberGlide();
+    bool glidesWhenRestored() const;
+    PitchOffsets getParentOffsets();
+
+    VtoOsc& osc;
+    int glideTicks = 0; // the whole length of the present glide
 };
 
 } // namespace Vto

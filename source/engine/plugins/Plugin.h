@@ -64,6 +64,7 @@ public:
 
     /** The object is a member of the type. It is saved under "pluginSettings", together with those of the bases. */
     void useSettings (Settings& own);
+    Settings* getSettings() const { return settingsObject; } // null for a type without any
 
     std::vector<Parameter> parameters; // row i answers every question about parameter i
 

@@ -1,0 +1,408 @@
+// The instrument's state, which is the engine's patch, and presets by name.
+//
+// A patch has one of two forms: the full one holds every rack; the other holds only the values of the host's
+// parameters and leaves the plug-ins where they are.
+
+#include "engine/framework/Alerts.h"
+#include "engine/instrument/Instrument.h"
+
+namespace Vto
+{
+namespace
+{
+using Ostrak::getMember;
+
+/** The elements of a member, none when it is no array. */
+picojson::array const& elementsOf (picojson::value const& json, std::string const& key)
+{
+    static const picojson::array none;
+    auto const& member = getMember (json, key);
+    return member.is<picojson::array>() ? member.get<picojson::array>() : none;
+}
+
+picojson::value integer (int64_t number) { return picojson::value (number); }
+
+std::string templateVersionOf (picojson::value const& patch)
+{
+    return memberOr<std::string> (patch, "templateVersion", "0");
+}
+
+bool isTemplateVersionCompatible (Ostrak::PluginDescription const& description, std::string const& version)
+{
+    auto const& versions = elementsOf (description.json, "compatibleTemplateVersions");
+
+    return ! description.getValue ("compatibleTemplateVersions").is<picojson::array>()
+           || std::find (versions.begin(), versions.end(), picojson::value (version)) != versions.end();
+}
+
+void applySettings (VtoPlugin& plugin, picojson::value const& state)
+{
+    if (plugin.getSettings() == nullptr)
+        return;
+
+    plugin.getSettings()->setState (state);
+
+    if (auto* layer = dynamic_cast<Layer*> (&plugin))
+        layer->applySettings();
+
+    plugin.forEachVoice (
+        [] (VtoPlugin::VtoVoice& voice)
+        {
+            voice.prepare(); // the settings may ask for longer buffers
+            voice.settingsApplied();
+        });
+}
+
+/** Tells the editor that a save or a load is under way. */
+class Busy
+{
+public:
+    explicit Busy (PluginEvents* hub) : hub (hub) { announce (true); }
+    ~Busy() { announce (false); }
+
+private:
+    void announce (bool busy)
+    {
+        if (hub != nullptr)
+            hub->busy.fire (busy);
+    }
+
+    PluginEvents* hub;
+};
+
+void announceState (PluginEvents* hub)
+{
+    if (hub != nullptr)
+        hub->stateApplied.fire();
+}
+
+void announceUpgrades (PluginEvents& hub, int fromVersion, int toVersion)
+{
+    for (int version = std::max (fromVersion, 0); version < toVersion;)
+        hub.patchUpgraded.fire (++version);
+}
+} // namespace
+
+// What waits for the UI thread belongs to the sound as it is now.
+void Instrument::runWaitingCalls()
+{
+    if (events == nullptr)
+        return;
+
+    events->runPendingCalls();
+    events->getUiQueue()->flush();
+}
+
+// Saving
+
+void Instrument::getState (picojson::value& out)
+{
+    runWaitingCalls();
+    Busy const busy (events);
+
+    if (stateLoaded)
+        writePatch (out, project.savePresetsAsParameters);
+}
+
+void Instrument::writePatch (picojson::value& out, bool asParameters)
+{
+    InternalPlugin::getState (out);
+
+    auto& patch = membersOf (out);
+    patch["pluginVersion"] = integer (project.description.getVendorVersion());
+    patch["patchFormatVersion"] = integer (project.description.getPatchFormatVersion());
+    patch["templateVersion"] = picojson::value (templateVersion);
+    patch["sourceProject"] = picojson::value (project.description.getVstId());
+
+    if (asParameters)
+        return writeParameters (patch);
+
+    patch["pitchBendRangeUp"] = integer (bendUp);
+    patch["pitchBendRangeDown"] = integer (bendDown);
+    patch["pitchBendSmoothSteps"] = integer (bendSteps);
+    patch["stash"] = picojson::value (stash);
+    patch["tags"] = picojson::value (picojson::array (tags.begin(), tags.end()));
+
+    if (! comments.empty())
+        patch["comments"] = picojson::value (comments);
+
+    layers.getState (patch["layers"]);
+    effects.getState (patch["fxs"]);
+    modulators.getState (patch["mods"]);
+    midiPlayers.getState (patch["midiPlayers"]);
+    utilities.getState (patch["utilities"]);
+    tuning.getState (patch["tuningScale"] = picojson::value (picojson::object()));
+}
+
+void Instrument::writeParameters (picojson::object& patch)
+{
+    picojson::array values, extraSettings;
+
+    for (int i = 0; parameters != nullptr && i < parameters->getNumParameters(); ++i)
+        values.emplace_back ((double) parameters->getValue (i));
+
+    patch["params"] = picojson::value (std::move (values));
+
+    if (! project.description.getValue ("saveSettingsForPanels").is<picojson::array>())
+        return;
+
+    for (auto const& uid : elementsOf (project.description.json, "saveSettingsForPanels"))
+    {
+        auto* plugin = uid.is<std::string>() ? findPlugin (uid.get<std::string>()) : nullptr;
+
+        if (plugin != nullptr && plugin->getSettings() != nullptr)
+        {
+            picojson::value settings { picojson::object() };
+            plugin->getSettings()->getState (settings);
+            extraSettings.emplace_back (picojson::object { { "uid", uid }, { "settings", settings } });
+        }
+    }
+
+    patch["extraSettings"] = picojson::value (std::move (extraSettings));
+}
+
+// Loading
+
+bool Instrument::setState (picojson::value const& in)
+{
+    runWaitingCalls();
+
+    if (auto const& reference = getMember (in, "internalPresetPath"); reference.is<std::string>())
+    {
+        if (followingReference)
+            return false;
+
+        ScopedValue const following (followingReference, true);
+        return loadPresetFromPath (reference.get<std::string>());
+    }
+
+    if (memberOr<std::string> (in, "path", {}) != getPath())
+        return false;
+
+    if (! getMember (in, "params").is<picojson::array>())
+        return loadFullPatch (in);
+
+    applyParameterPatch (in);
+    return true;
+}
+
+bool Instrument::loadFullPatch (picojson::value const& in)
+{
+    if (! isTemplateVersionCompatible (project.description, templateVersionOf (in)))
+    {
+        Ostrak::showAlertText ("Error", "This preset is not compatible with this plugin version");
+        return false;
+    }
+
+    ScopedValue const applying (applyingState, true);
+    ++presetSerial;
+    bool accepted = false;
+
+    {
+        Busy const busy (events);
+        announceState (events);
+
+        {
+            RenderHold const hold (this);
+            clear (true);
+            accepted = readPatch (in);
+        }
+
+        notifyChanged (false);
+        announceState (events);
+    }
+
+    stateChanged();
+    return accepted;
+}
+
+bool Instrument::readPatch (picojson::value const& in)
+{
+    bool noHub = false;
+    ScopedValue const quiet (events != nullptr ? events->instrumentChanged.enabled : noHub, false);
+    ScopedValue const muted (events != nullptr ? events->patchMuted.enabled : noHub, false);
+
+    templateVersion = templateVersionOf (in);
+    stash = memberOr<std::string> (in, "stash", {});
+    comments = memberOr<std::string> (in, "comments", {});
+    tags.clear();
+
+    for (auto const& tag : elementsOf (in, "tags"))
+        if (tag.is<std::string>())
+            tags.push_back (tag.get<std::string>());
+
+    notes = {};
+    numReservedLinks = 0;
+    plugins.items.clear();
+    setUid ("Instrument");
+
+    readRacks (in);
+    const bool accepted = InternalPlugin::setState (in);
+    countSoloedLayers();
+
+    // First all voices, then the links between them. Utilities come last, since they edit the links of the others.
+    for (const int pass : { 0, 1 })
+    {
+        auto finish = [pass] (VtoPlugin& member) { member.finishLoading (pass); };
+        forEachMember (finish, modulators, midiPlayers, layers, effects, utilities);
+    }
+
+    readPitchSettings (in);
+
+    if (events != nullptr)
+    {
+        announceUpgrades (*events, memberOr (in, "patchFormatVersion", 1), project.description.getPatchFormatVersion());
+
+        if (! tuningLocked)
+            events->tuningChanged.fire (this);
+    }
+
+    finishPatch();
+    return accepted;
+}
+
+void Instrument::readRacks (picojson::value const& in)
+{
+    modulators.setState (getMember (in, "mods"));
+    midiPlayers.setState (getMember (in, "midiPlayers"));
+    utilities.setState (getMember (in, "utilities"));
+    effects.setState (getMember (in, "fxs"));
+
+    // Older patches keep the effects of each bus in a list of their own.
+    int number = 0;
+
+    for (auto const& busEffects : elementsOf (in, "fxBuses"))
+    {
+        const picojson::value name ("Bus" + std::to_string (++number));
+        const picojson::object state { { "uid", name },
+                                       { "instanceName", name },
+                                       { "fxs", busEffects },
+                                       { "mods", picojson::value (picojson::array()) } };
+
+        if (auto* bus = effects.addPluginToFront ("@FxBus", name.get<std::string>()))
+            bus->setState (picojson::value (state));
+    }
+
+    layers.setState (getMember (in, "layers"));
+    forEachPlugin ([this] (VtoPlugin& member) { member.setInstrument (this); });
+}
+
+void Instrument::readPitchSettings (picojson::value const& in)
+{
+    if (! bendLocked)
+    {
+        auto range = [&in] (std::string const& key, int fallback)
+        { return memberOr (in, key, memberOr (in, "pitchBendRange", fallback)); };
+
+        setBendUp (range ("pitchBendRangeUp", project.description.getPitchBendRangeUp()));
+        setBendDown (range ("pitchBendRangeDown", project.description.getPitchBendRangeDown()));
+        storeSetting ("bendSteps", bendSteps = std::max (memberOr (in, "pitchBendSmoothSteps", 64), 0));
+    }
+
+    if (! tuningLocked && ! tuning.setState (getMember (in, "tuningScale")))
+        tuning.reset();
+}
+
+void Instrument::applyParameterPatch (picojson::value const& in)
+{
+    if (project.reloadInitialTemplateWhenReceivingPreset && ! reloadingTemplate)
+    {
+        ScopedValue const reloading (reloadingTemplate, true);
+        notifyExpansionLoaded();
+    }
+
+    ScopedValue const applying (applyingState, true);
+    ++presetSerial;
+
+    RenderHold const hold (this);
+    announceState (events);
+    notes = {};
+
+    if (parameters != nullptr)
+    {
+        auto const& values = elementsOf (in, "params");
+
+        for (int i = 0; i < parameters->getNumParameters(); ++i)
+        {
+            const bool given = (size_t) i < values.size() && Ostrak::isNumber (values[(size_t) i]);
+            parameters->setValue (i, given ? (float) std::clamp (Ostrak::toDouble (values[(size_t) i]), 0.0, 1.0)
+                                           : parameters->getDefaultValue (i));
+        }
+
+        parameters->clearPendingActions();
+    }
+
+    for (auto const& entry : elementsOf (in, "extraSettings"))
+        if (auto* plugin = findPlugin (memberOr<std::string> (entry, "uid", {})))
+            applySettings (*plugin, getMember (entry, "settings"));
+
+    finishPatch();
+    forEachRegisteredPlugin ([] (VtoPlugin& plugin) { plugin.programStateApplied(); });
+    processControlTick();
+    announceState (events);
+}
+
+void Instrument::finishPatch()
+{
+    growLinkPool();
+    takeParameterChanges();
+    output.settle (getSampleRate()); // a patch starts at its own level, not on the way there
+    stateLoaded = true;
+    forceLayerTicks = true;
+}
+
+// Presets
+
+void Instrument::notifyExpansionLoaded()
+{
+    if (project.expansions.empty())
+        return;
+
+    auto const& first = *project.expansions.front();
+    auto name = project.description.getInitialPreset();
+
+    if (name.empty() && ! first.presets.empty())
+        name = first.presets.front();
+
+    if (! name.empty() && events != nullptr)
+        events->expansionPresetRequested.fire (&first, name);
+
+    notifyChanged (false);
+}
+
+bool Instrument::loadPreset (std::string const& name, VtoExpansion const* from)
+{
+    std::string text;
+
+    if (from == nullptr)
+    {
+        if (auto const* configuration = project.getConfiguration())
+            text = configuration->getString (name + ".state");
+    }
+    else if (from->files != nullptr)
+    {
+        expansion = from;
+        text = from->files->loadToString ("presets/" + name);
+    }
+
+    return ! text.empty() && setState (text);
+}
+
+bool Instrument::loadPresetFromPath (std::string const& path)
+{
+    auto name = path;
+    auto const* from = project.findExpansionForPath (name);
+    return from != nullptr && loadPreset (name, from);
+}
+
+void Instrument::saveInternalPreset (std::string const& name)
+{
+    auto* configuration = project.getConfiguration();
+
+    if (configuration == nullptr)
+        return;
+
+    configuration->setString (name, getProgramName());
+    configuration->setString (name + ".state", getState (false)); // compressed bytes would not survive in a JSON string
+}
+} // namespace Vto

@@ -1,0 +1,251 @@
+// The instrument on the rendering thread: blocks, control ticks and MIDI.
+
+#include "engine/framework/Shell.h"
+#include "engine/instrument/Instrument.h"
+#include "engine/instrument/MidiMessage.h"
+#include "engine/instrument/StereoBuffers.h"
+
+#include <array>
+#include <utility>
+
+namespace Vto
+{
+void Instrument::process (VstEvents const* midi, float** in, float** out, int frames)
+{
+    if (const uint64_t serial = presetSerial; project.savePresetsAsParameters && serial != presetSeen)
+    {
+        presetSeen = serial;
+        silenceLeft = (int64_t) (project.silentDelayMsAfterPresetChanges * (double) getSampleRate() / 1000);
+        output.holdLastSample();
+        notesToKill = true;
+    }
+
+    output.addDecay (out, frames);
+    silenceLeft = std::max<int64_t> (silenceLeft - frames, 0);
+
+    RenderGate::Block const block (gate);
+
+    if (! block || ! isStarted())
+        return;
+
+    if (std::exchange (notesToKill, false))
+        for (auto* layer : layers.members())
+            layer->killNotes();
+
+    if (silenceLeft > 0)
+        return;
+
+    InternalPlugin::process (midi, in, out, frames);
+    output.keepLastSample (out, frames);
+}
+
+void Instrument::processReplacing (VstEvents const* midi, float** in, float** out, int frames)
+{
+    process (midi, in, out, frames);
+}
+
+bool Instrument::processRange (float** in, float** out, int offset, int frames)
+{
+    if (forceLayerTicks)
+        processControlTick();
+
+    midiPlayers.process (
+        StereoAt (out, offset), frames,
+        [&] (int from, int length)
+        { renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length); },
+        [this] (VstMidiEvent& event) { dispatchMidiEvent (event.midiData); });
+
+    const bool fading = ! primary && (noLayerTicked || someLayerActive);
+    output.process (StereoAt (options.isSynth ? nullptr : in, offset), StereoAt (out, offset), frames, fading);
+    return true;
+}
+
+void Instrument::renderPiece (float** in, float** out, int frames)
+{
+    ScopedValue const published (outputs, out);
+
+    if (options.copyInputsFirst && in != nullptr)
+        copyStereo (in, out, frames);
+
+    auto const buses = busPlugins.read();
+
+    for (auto* bus : *buses)
+        bus->prepareBus (frames);
+
+    for (auto* modulator : modulators.members())
+        if (! modulator->bypassed)
+            modulator->processRange (out, out, 0, frames);
+
+    // Without a layer that sounds, an effect product works on its input.
+    if (! renderLayers (in, out, frames) && ! options.isSynth && in != nullptr)
+        copyStereo (in, out, frames);
+
+    for (auto* effect : effects.members())
+        renderEffect (*effect, out, frames);
+}
+
+bool Instrument::renderLayers (float** in, float** out, int frames)
+{
+    Layer const* const only = soloedLayer;
+    bool rendered = false;
+
+    for (auto* layer : layers.members())
+    {
+        const bool muted = layer->bypassed || isMutedBySolo (*layer);
+        const bool idle = ! layer->active && ! layer->settings.alwaysPlaying;
+
+        if ((only != nullptr && layer != only) || layer->isOff || (muted && ! options.renderBypassedLayers)
+            || (idle && ! options.renderIdleLayers))
+            continue;
+
+        layer->processReplacingRange (in, layerOutput.channels.data(), 0, frames);
+        rendered = true;
+
+        if (! layer->settings.dontMixIntoOutput)
+            addStereo (layerOutput.channels.data(), out, frames);
+    }
+
+    return rendered;
+}
+
+bool Instrument::isMutedBySolo (Layer& layer) { return numSoloed != 0 && ! layer.isSolo(); }
+
+// Control ticks
+
+void Instrument::processControlTick()
+{
+    output.controlTick();
+    takeParameterChanges();
+
+    auto tick = [] (VtoPlugin& member) { member.processControlTick(); };
+    forEachMember (tick, modulators, midiPlayers, utilities);
+    tickLayers (forceLayerTicks.exchange (false));
+    forEachMember (tick, effects);
+
+    if (events != nullptr && events->shell != nullptr)
+        events->shell->tempoChanged = false;
+
+    if (parameters != nullptr)
+        parameters->controlTick();
+}
+
+void Instrument::takeParameterChanges()
+{
+    const uint64_t changed = changedParameters[0].exchange (0);
+
+    for (int index = 0; changed != 0 && index < getNumParameters(); ++index)
+        if ((changed >> index & 1) != 0)
+            parameterChanged (index, getParameter (index));
+}
+
+void Instrument::tickLayers (bool everyLayer)
+{
+    Layer const* const only = soloedLayer;
+    noLayerTicked = true;
+    someLayerActive = false;
+
+    for (auto* layer : layers.members())
+    {
+        if (only != nullptr ? layer != only : layer->isOff.load())
+            continue;
+
+        const bool resting = (! options.tickBypassedLayers && layer->bypassed)
+                             || (! options.tickIdleLayers && ! layer->active && ! layer->hasActiveVoices());
+
+        if (! everyLayer && (layer->isOff || isMutedBySolo (*layer) || (resting && ! layer->fullTickPending)))
+        {
+            layer->globalControlTick();
+            continue;
+        }
+
+        layer->processControlTick();
+        noLayerTicked = false;
+        someLayerActive = someLayerActive || layer->hasActiveVoices();
+    }
+}
+
+// The shell reports the transport before the block, so these pass the gate on their own.
+
+void Instrument::transportStarted()
+{
+    if (RenderGate::Block const block (gate); block)
+        forEachPlugin (
+            [] (VtoPlugin& member)
+            {
+                if (member.wantsTransport)
+                    member.transportStarted();
+            });
+}
+
+void Instrument::transportStopped()
+{
+    if (RenderGate::Block const block (gate); block)
+        forEachPlugin (
+            [] (VtoPlugin& member)
+            {
+                if (member.wantsTransport)
+                    member.transportStopped();
+            });
+}
+
+// MIDI
+
+void Instrument::processMidiEvent (uint8_t* bytes)
+{
+    const MidiMessage message { bytes };
+
+    // An instrument that has stepped back only lets go of what it holds.
+    if (! primary && (message.isNoteOn() || (message.isController() && ! message.isPedalRelease())))
+        return;
+
+    if (message.isNoteOff() && bytes[0] >= 0x90) // a note-on without velocity
+    {
+        bytes[0] = 0x80 | message.channel();
+        bytes[2] = 127;
+    }
+
+    VstMidiEvent event;
+    Ostrak::initVstMidiEvent (event, bytes);
+
+    if (midiPlayers.processMidiEvent (event))
+        dispatchMidiEvent (event.midiData);
+}
+
+void Instrument::dispatchMidiEvent (uint8_t const* bytes)
+{
+    using Bytes = std::array<uint8_t, 3>; // a copy for each receiver, which may rewrite it
+    const Bytes original { bytes[0], bytes[1], bytes[2] };
+    const MidiMessage message { bytes };
+
+    InternalPlugin::processMidiEvent (Bytes (original).data());
+
+    // A layer that was muted in the middle of a note still hears it end, or the note would hang when it comes back.
+    const bool endsNotes = message.isNoteOff() || message.isPedalRelease() || message.isAllNotesOff();
+
+    for (auto* layer : layers.members())
+        if (! (layer->isOff || layer->bypassed || isMutedBySolo (*layer)) || (endsNotes && layer->active))
+            layer->processMidiEvent (Bytes (original).data());
+
+    auto send = [&] (VtoPlugin& member)
+    {
+        if (member.wantsMidi && ! member.bypassed)
+            member.processMidiEvent (Bytes (original).data());
+    };
+
+    forEachMember (send, effects, modulators);
+}
+
+void Instrument::noteOn (uint8_t, uint8_t, uint8_t)
+{
+    ++notes.held;
+    ++notes.started;
+}
+
+void Instrument::noteOff (uint8_t, uint8_t, uint8_t)
+{
+    if (notes.held > 0)
+        --notes.held;
+}
+
+void Instrument::allNotesOff (int) { notes.held = 0; }
+} // namespace Vto

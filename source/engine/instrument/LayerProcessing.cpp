@@ -1,0 +1,311 @@
+// The layer on the rendering thread: MIDI, control ticks and audio.
+
+#include "engine/instrument/Layer.h"
+#include "engine/instrument/MidiMessage.h"
+#include "engine/instrument/OutputStage.h"
+#include "engine/instrument/StereoBuffers.h"
+
+namespace Vto
+{
+namespace
+{
+template <class Kind>
+void passToGlobalMembers (Rack<Kind> const& rack, uint8_t* bytes)
+{
+    for (auto* member : rack.members())
+        if (member->processingLevel != 0 && member->wantsMidi && ! member->bypassed)
+            member->processMidiEvent (bytes);
+}
+
+/** A look at a few samples; pieces too short for it count as audible. */
+bool isAudible (float** buffers, int frames)
+{
+    constexpr int probed = 8;
+    float energy = 0;
+
+    for (int i = 0; i < probed && frames > probed; ++i)
+        energy += buffers[i % 2][i] * buffers[i % 2][i];
+
+    return frames <= probed || energy >= 1e-6f;
+}
+} // namespace
+
+bool Layer::hasActiveVoices()
+{
+    auto const manager = voices.read();
+    return manager && manager->getNumActiveVoices() > 0;
+}
+
+void Layer::fadeOutAllVoices()
+{
+    withVoices ([] (LayerVoiceManager& manager) { manager.fadeOutAll(); });
+}
+
+// MIDI
+
+void Layer::processMidiEvent (uint8_t* bytes)
+{
+    VstMidiEvent event;
+    Ostrak::initVstMidiEvent (event, bytes);
+    handleMidiEvent (event, true);
+}
+
+void Layer::handleMidiEvent (VstMidiEvent& event, bool throughPlayers)
+{
+    if (throughPlayers && ! midiPlayers.processMidiEvent (event))
+    {
+        active = active || midiPlayers.hasPendingEvents();
+        return clearMeterWhenSilent();
+    }
+
+    countNotes (event.midiData);
+    active = true;
+
+    if (settings.passMidiToGlobalEffects)
+        passToGlobalMembers (effects, event.midiData);
+
+    if (settings.passMidiToGlobalModulators)
+        passToGlobalMembers (modulators, event.midiData);
+
+    VtoLayer::processMidiEvent (event.midiData);
+}
+
+void Layer::countNotes (uint8_t const* bytes)
+{
+    const MidiMessage message { bytes };
+
+    if (message.isNoteOn())
+    {
+        ++notes.started;
+
+        // A new phrase does not inherit the end of the last one's bend.
+        if (auto& bend = channelBend[message.channel()]; notes.held++ == 0 && bend.remaining > 0)
+        {
+            bend.start (bend.target, 0);
+            announceBend (message.channel());
+        }
+    }
+    else if (message.isNoteOff() && notes.held > 0)
+    {
+        --notes.held;
+    }
+    else if (message.isAllNotesOff())
+    {
+        notes.held = 0;
+    }
+}
+
+void Layer::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
+{
+    if (settings.stealRepeatedVoices)
+        forEachActiveVoice (
+            [key] (VtoVoice& voice)
+            {
+                if (voice.key == key)
+                    static_cast<LayerVoice&> (voice).steal();
+            });
+
+    VtoLayer::noteOn (channel, key, velocity);
+}
+
+template <class F>
+void Layer::forEachMidiListener (F call)
+{
+    auto callIfListening = [&call] (VtoPlugin& member)
+    {
+        if (member.wantsMidi)
+            call (member);
+    };
+
+    forEachMember (callIfListening, modulators, effects);
+}
+
+void Layer::pitchBend (uint8_t channel, float value)
+{
+    const int range = value > 0.5f ? instrument->bendUp : instrument->bendDown;
+    auto& bend = channelBend[channel % 16];
+    bend.start ((float) range * (2 * value - 1), instrument->bendSteps);
+
+    if (bend.remaining == 0)
+        announceBend (channel % 16);
+
+    forEachMidiListener ([=] (VtoPlugin& member) { member.pitchBend (channel, value); });
+}
+
+void Layer::announceBend (uint8_t channel)
+{
+    forEachActiveVoice (
+        [&] (VtoVoice& voice)
+        {
+            if (voice.channel == channel)
+                voice.pitchBendChanged (channelBend[channel].value);
+        });
+}
+
+void Layer::controlChange (uint8_t channel, uint8_t controller, uint8_t value)
+{
+    VtoLayer::controlChange (channel, controller, value);
+    forEachMidiListener ([=] (VtoPlugin& member) { member.controlChange (channel, controller, value); });
+}
+
+void Layer::polyAftertouch (uint8_t channel, uint8_t key, uint8_t value)
+{
+    forEachMidiListener ([=] (VtoPlugin& member) { member.polyAftertouch (channel, key, value); });
+}
+
+void Layer::channelAftertouch (uint8_t channel, uint8_t value)
+{
+    forEachMidiListener ([=] (VtoPlugin& member) { member.channelAftertouch (channel, value); });
+}
+
+// Control ticks
+
+void Layer::processControlTick()
+{
+    fullTickPending = false;
+    left.endBlock();
+    right.endBlock();
+
+    if (pitchControls != nullptr)
+        pitchControls->processControlTick();
+
+    for (uint8_t channel = 0; channel < 16; ++channel)
+    {
+        if (channelBend[channel].remaining > 0)
+        {
+            channelBend[channel].next();
+            announceBend (channel);
+        }
+    }
+
+    // Sources before their targets.
+    for (const bool global : { true, false })
+        for (auto* modulator : modulators.members())
+            if ((modulator->processingLevel != 0) == global)
+                modulator->processControlTick();
+
+    auto tick = [] (VtoPlugin& member) { member.processControlTick(); };
+    forEachMember (tick, midiPlayers, oscs, effects);
+    VtoLayer::processControlTick();
+}
+
+void Layer::globalControlTick()
+{
+    if (pitchControls != nullptr)
+        pitchControls->processControlTick();
+
+    processor.applyModulation();
+}
+
+// Audio
+
+bool Layer::processReplacingRange (float** in, float** out, int offset, int frames)
+{
+    triggerAutomaticNote();
+
+    bool sounding = settings.alwaysPlaying;
+
+    midiPlayers.process (
+        StereoAt (out, offset), frames,
+        [&] (int from, int length)
+        {
+            // Sends and tap points count from the start of the instrument's piece.
+            ScopedValue const position (VtoVoice::pieceFrame, VtoVoice::pieceFrame + from);
+            sounding |= renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length);
+        },
+        [&] (VstMidiEvent& event)
+        {
+            handleMidiEvent (event, false);
+            sounding = true;
+        });
+
+    meter.process (out, offset, frames);
+    active = sounding || midiPlayers.hasPendingEvents();
+    clearMeterWhenSilent();
+    return active;
+}
+
+void Layer::triggerAutomaticNote()
+{
+    if (settings.autoTriggerNoteNum < 0 || ! voices.read() || hasActiveVoices())
+        return;
+
+    const uint8_t bytes[] { (uint8_t) (0x90 | (settings.autoTriggerNoteNumChannel & 0x0f)),
+                            (uint8_t) (settings.autoTriggerNoteNum & 0x7f), 127 };
+    VstMidiEvent event;
+    Ostrak::initVstMidiEvent (event, bytes);
+    handleMidiEvent (event, ! settings.autoTriggerNoteNumSkipMidiPlayers);
+}
+
+bool Layer::renderPiece (float** in, float** out, int frames)
+{
+    clearStereo (out, frames);
+
+    for (auto* modulator : modulators.members())
+        if (modulator->processingLevel != 0 && ! modulator->bypassed)
+            modulator->processRange (out, out, 0, frames);
+
+    const bool voicesSounded = processRange (in, out, 0, frames);
+    const bool residualSounds = addResidual (out, frames);
+    renderEffects (out, frames, false);
+
+    if (voicesSounded || residualSounds)
+    {
+        aimGains();
+        applyGain (left, out[0], frames);
+        applyGain (right, out[1], frames);
+    }
+
+    renderEffects (out, frames, true);
+    return voicesSounded || (residualSounds && isAudible (out, frames));
+}
+
+bool Layer::addResidual (float** out, int frames)
+{
+    const bool sounds = residual.gain > 0;
+
+    for (int i = 0; i < frames && residual.gain > 0; ++i, residual.gain += residual.step)
+    {
+        const float gain = residual.gain * residual.gain * residual.gain;
+        out[0][i] += residual.left * gain;
+        out[1][i] += residual.right * gain;
+    }
+
+    if (residual.gain <= 0)
+        residual = {};
+
+    return sounds;
+}
+
+void Layer::renderEffects (float** out, int frames, bool afterLevel)
+{
+    for (auto* effect : effects.members())
+        if (const int place = effect->processingLevel; afterLevel ? place > 1 : place == 1)
+            renderEffect (*effect, out, frames);
+}
+
+void Layer::aimGains()
+{
+    float leftPan, rightPan;
+    computePanGains (leftPan, rightPan, processor.paramValue (pan));
+    left.setTarget (leftPan * processor.paramValue (level));
+    right.setTarget (rightPan * processor.paramValue (level));
+}
+
+void Layer::resetGains()
+{
+    aimGains();
+
+    for (auto* gain : { &left, &right })
+    {
+        gain->setTime (settings.levelDezipperTimeMs, getSampleRate());
+        gain->snap();
+    }
+}
+
+void Layer::clearMeterWhenSilent()
+{
+    if (! active && ! settings.alwaysPlaying)
+        meter.reset (true);
+}
+} // namespace Vto

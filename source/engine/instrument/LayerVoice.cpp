@@ -1,0 +1,234 @@
+#include "engine/instrument/LayerVoice.h"
+
+#include "engine/instrument/Instrument.h"
+#include "engine/instrument/StereoBuffers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace Vto
+{
+namespace
+{
+float semitonesAt (float v, int64_t range, bool whole)
+{
+    const float semitones = (2 * v - 1) * (float) range;
+    return whole ? std::floor (semitones + 0.5f) : semitones;
+}
+
+void addRamped (float* __restrict to, float const* __restrict from, int frames, float gain, float step)
+{
+    if (step == 0)
+        for (int i = 0; i < frames; ++i)
+            to[i] += from[i] * gain;
+    else
+        for (int i = 0; i < frames; ++i)
+            to[i] += from[i] * (gain + step * (float) (i + 1));
+}
+} // namespace
+
+LayerVoice::LayerVoice (Layer* layer)
+    : MacroVoice (layer, &layer->oscs, &layer->effects, &layer->modulators), layer (*layer)
+{
+}
+
+float LayerVoice::fadeStepFor (float ms) const { return ms > 0 ? 1000 / (layer.getSampleRate() * ms) : 0; }
+
+void LayerVoice::clearState()
+{
+    MacroVoice::clearState();
+    defaultFadeStep = fadeStepFor (layer.settings.stealVoiceFadeOutTimeMs);
+}
+
+void LayerVoice::start()
+{
+    MacroVoice::start();
+    envelopeGain = lastLeft = lastRight = 0;
+}
+
+void LayerVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
+{
+    fadeIn = {};
+    fadeIn.start (1, (int) (layer.getSampleRate() * fadeInSeconds (paramValue (Layer::fadeIn))));
+
+    // First of all children: the oscillators ask for its offsets as they start.
+    if (layer.pitchControls != nullptr)
+        pitchVoice = static_cast<VtoVoice*> (layer.pitchControls->startVoice (key, (int8_t) velocity, channel, this));
+
+    MacroVoice::noteOn (channel, key, velocity);
+
+    envelope = nullptr;
+    envelopeGain = 1;
+
+    for (auto* child : modulatorVoices)
+        if (child->getPlugin() == layer.mainEnvelope)
+            envelope = child;
+
+    if (envelope != nullptr)
+    {
+        envelopeGain = envelope->getModulationValue (0);
+        envelope->updateModulation();
+    }
+
+    if (layer.owner != nullptr && layer.getExclusiveZone() != 0 && ! oscillatorVoices.empty())
+        layer.owner->releaseZoneLayers (&layer);
+}
+
+void LayerVoice::noteOff (uint8_t channel, uint8_t key, uint8_t velocity)
+{
+    MacroVoice::noteOff (channel, key, velocity);
+
+    if (envelope == nullptr && layer.settings.noEnvFadeoutTimeMs > 0)
+        startFadeOut (fadeStepFor (layer.settings.noEnvFadeoutTimeMs));
+}
+
+void LayerVoice::childDetached (Ostrak::IVoice* child)
+{
+    if (child == envelope)
+        envelope = nullptr;
+
+    MacroVoice::childDetached (child);
+}
+
+void LayerVoice::steal()
+{
+    if (! isFadingOut())
+        startFadeOut (defaultFadeStep);
+}
+
+void LayerVoice::startFadeOut (float step)
+{
+    if (envelopeGain == 0) // nothing is heard, so nothing needs to fade
+        step = 0;
+
+    if (! layer.settings.fastVoiceStealing)
+        MacroVoice::startFadeOut (step);
+    else if (! finished)
+        handOverToResidual (step);
+}
+
+void LayerVoice::handOverToResidual (float step)
+{
+    finished = true;
+
+    if (step == 0) // a residual without a step would never end
+        return;
+
+    auto& residual = layer.residual;
+    residual = { residual.left * residual.gain + lastLeft, residual.right * residual.gain + lastRight, 1, -step };
+}
+
+void LayerVoice::resetFade()
+{
+    MacroVoice::resetFade();
+
+    if (layer.settings.restoredVoiceFadeinTimeMs > 0)
+        startFadeIn (fadeStepFor (layer.settings.restoredVoiceFadeinTimeMs));
+}
+
+VtoPlugin::VtoVoice::PitchOffsets LayerVoice::getPitchOffsets()
+{
+    if (pitchVoice == nullptr)
+        return {};
+
+    auto const& settings = layer.settings;
+    auto value = [this] (int index) { return pitchVoice->paramValue (index); };
+
+    return { semitonesAt (value (VtoOsc::pitch), settings.globalTransposeRange, settings.quantizeGlobalTranspose),
+             (value (VtoOsc::tune) - 0.5f) * (settings.fineTuneRange50 ? 1.0f : 2.0f),
+             semitonesAt (value (VtoOsc::pitchShift), settings.globalPitchShiftRange, settings.quantizeGlobalPitch) };
+}
+
+bool LayerVoice::process (float**, float** out, int offset, int frames)
+{
+    if (finished)
+        return false;
+
+    frames = std::min (frames, layer.instrument->scratch.size);
+
+    if (frames > 0)
+    {
+        renderOscillators (frames);
+
+        const float target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
+        const float gainStep = (target - envelopeGain) / (float) frames;
+        mixInto (out[0] + offset, out[1] + offset, frames, gainStep);
+        envelopeGain = target;
+
+        if (envelope != nullptr && envelope->isFinished() && std::abs (gainStep) < 1e-7f)
+            finished = true;
+    }
+
+    return ! oscillatorVoices.empty() && ! finished;
+}
+
+void LayerVoice::renderOscillators (int frames)
+{
+    float** sum = layer.instrument->scratch.channels.data();
+    float** single = sum + 2;
+    clearStereo (sum, frames);
+
+    for (size_t i = 0; i < oscillatorVoices.size();)
+    {
+        auto& voice = *oscillatorVoices[i];
+        bool sounding = true;
+
+        if (! voice.shouldSkipRendering())
+        {
+            if (std::exchange (voice.pitchDirty, false))
+                voice.updateFrequency (voice.computeKeytrack (voice.key));
+
+            if (voice.feedbackVoice == nullptr || voice.feedbackVoice->getPlugin()->bypassed)
+            {
+                sounding = voice.process (sum, sum, 0, frames);
+            }
+            else // the hosted effect must hear this oscillator alone
+            {
+                clearStereo (single, frames);
+                sounding = voice.process (single, single, 0, frames);
+                voice.feedbackVoice->process (single, single, 0, frames);
+                addStereo (single, sum, frames);
+            }
+        }
+
+        if (sounding)
+        {
+            ++i;
+            continue;
+        }
+
+        childDetached (&voice);
+        voice.removeFromManager();
+    }
+
+    for (auto* effect : effectVoices)
+        if (! effect->getPlugin()->bypassed)
+            effect->process (sum, sum, 0, frames);
+}
+
+void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)
+{
+    float const *sumLeft = layer.instrument->scratch.channels[0], *sumRight = layer.instrument->scratch.channels[1];
+    const bool fading = fadeStep != 0;
+    float gain = envelopeGain + gainStep * (float) frames;
+
+    if (fading || fadeIn.remaining > 0)
+    {
+        for (int i = 0; i < frames; ++i)
+        {
+            gain = (envelopeGain + gainStep * (float) (i + 1)) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f);
+            left[i] += sumLeft[i] * gain;
+            right[i] += sumRight[i] * gain;
+        }
+    }
+    else
+    {
+        addRamped (left, sumLeft, frames, envelopeGain, gainStep);
+        addRamped (right, sumRight, frames, envelopeGain, gainStep);
+    }
+
+    lastLeft = sumLeft[frames - 1] * gain;
+    lastRight = sumRight[frames - 1] * gain;
+}
+} // namespace Vto

@@ -1,0 +1,212 @@
+#include "engine/instrument/LayerVoiceManager.h"
+
+#include "engine/instrument/Layer.h"
+
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+namespace Vto
+{
+LayerVoiceManager::LayerVoiceManager (Layer* layer, size_t numVoices)
+    : VoiceManager (2, numVoices, layer), wantedLimit (numVoices), limit (numVoices)
+{
+    parked.reserve (numVoices);
+    heldNotes.reserve (256); // a key stands in it once at most
+}
+
+LayerVoiceManager::~LayerVoiceManager() { forgetLine(); }
+
+void LayerVoiceManager::setMode (size_t polyphony, bool keep, bool legato)
+{
+    wantedLimit = std::min (polyphony, getNumVoices());
+    wantedKeep = keep;
+    wantedLegato = legato;
+}
+
+void LayerVoiceManager::takeMode()
+{
+    const size_t newLimit = wantedLimit;
+    const bool legato = wantedLegato;
+
+    if (newLimit != limit || legato != trueLegato)
+    {
+        forgetLine();
+
+        // The new mode knows nothing of the line's key, and might never release it.
+        if (current != nullptr && current->held && legato != trueLegato)
+            current->steal();
+
+        current = nullptr;
+    }
+
+    limit = newLimit;
+    trueLegato = legato;
+    keepHeldVoices = wantedKeep;
+}
+
+void LayerVoiceManager::fadeOutAll()
+{
+    forEachActiveVoice ([] (LayerVoice& voice) { voice.steal(); });
+}
+
+void LayerVoiceManager::voiceLimitReached (Ostrak::IVoice* newVoice)
+{
+    // Released notes go before held ones; among either the repeated key goes first, then the oldest.
+    auto rank = [newVoice] (LayerVoice const& voice)
+    {
+        const bool isDown = voice.held || voice.sustainRelease != 0;
+        const auto stamp = (uint32_t) (isDown ? voice.startStamp : voice.releaseStamp);
+        return std::tuple (isDown, voice.key != newVoice->key, voice.key != newVoice->key ? stamp : 0u);
+    };
+
+    LayerVoice* victim = nullptr;
+
+    forEachActiveVoice (
+        [&] (LayerVoice& voice)
+        {
+            if (! voice.isFadingOut() && (victim == nullptr || rank (voice) < rank (*victim)))
+                victim = &voice;
+        });
+
+    if (victim != nullptr)
+        victim->steal();
+}
+
+Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent)
+{
+    takeMode();
+    releaseFinishedVoices();
+
+    if (! isMono())
+        return VoiceManager::noteOn (key, velocity, channel, parent);
+
+    if (trueLegato)
+    {
+        forgetHeldNote (key);
+        heldNotes.push_back ({ key, (uint8_t) velocity });
+
+        if (current != nullptr && current->held)
+        {
+            current->setNote (key, (uint8_t) velocity, false);
+            return current;
+        }
+    }
+
+    fadeOutAll();
+    return current = static_cast<LayerVoice*> (VoiceManager::noteOn (key, velocity, channel, parent));
+}
+
+void LayerVoiceManager::noteOff (uint8_t key, uint8_t velocity, uint8_t channel)
+{
+    takeMode();
+
+    if (isMono() && trueLegato)
+        return legatoNoteOff (key, velocity);
+
+    VoiceManager::noteOff (key, velocity, channel);
+
+    auto playsThisNote = [=] (LayerVoice const& voice) { return voice.channel == channel && voice.key == key; };
+    releaseParkedIf (playsThisNote);
+
+    if (current != nullptr && playsThisNote (*current))
+        restoreParkedVoice();
+}
+
+// The line keeps the channel of its first note, whichever channels the later keys came from.
+void LayerVoiceManager::legatoNoteOff (uint8_t key, uint8_t velocity)
+{
+    forgetHeldNote (key);
+
+    if (current == nullptr || current->key != key)
+        return;
+
+    if (heldNotes.empty())
+        VoiceManager::noteOff (key, velocity, std::exchange (current, nullptr)->channel);
+    else
+        current->setNote (heldNotes.back().key, heldNotes.back().velocity, true);
+}
+
+void LayerVoiceManager::restoreParkedVoice()
+{
+    auto* leaving = std::exchange (current, nullptr);
+
+    if (parked.empty())
+        return;
+
+    current = parked.back();
+    parked.pop_back();
+    current->resetFade();
+    addActiveVoice (current, false);
+    leaving->startFadeOut (current->isFadingIn() ? -current->fadeStep : 0);
+}
+
+void LayerVoiceManager::releaseVoice (Ostrak::IVoice* voice)
+{
+    auto* layerVoice = static_cast<LayerVoice*> (voice);
+
+    if (voice == current)
+        current = nullptr;
+
+    if (isMono() && ! trueLegato && keepHeldVoices && layerVoice->isFinishedFlag() && voice->held)
+        parked.push_back (layerVoice);
+    else
+        VoiceManager::releaseVoice (voice);
+}
+
+void LayerVoiceManager::releaseSustainedNotes (uint8_t channel)
+{
+    VoiceManager::releaseSustainedNotes (channel);
+    releaseParkedIf ([=] (LayerVoice const& voice) { return voice.channel == channel && voice.sustainRelease != 0; });
+}
+
+void LayerVoiceManager::allNotesOff (int channel)
+{
+    VoiceManager::allNotesOff (channel);
+    forgetLine();
+}
+
+void LayerVoiceManager::killAllVoices (bool markOnly)
+{
+    if (markOnly)
+        fadeOutAll();
+    else
+        VoiceManager::killAllVoices (false);
+
+    forgetLine();
+    current = nullptr;
+}
+
+void LayerVoiceManager::suspend()
+{
+    VoiceManager::suspend();
+
+    for (auto* voice : parked)
+        voice->suspend();
+}
+
+void LayerVoiceManager::forgetHeldNote (uint8_t key)
+{
+    auto hasKey = [key] (HeldNote note) { return note.key == key; };
+    heldNotes.erase (std::remove_if (heldNotes.begin(), heldNotes.end(), hasKey), heldNotes.end());
+}
+
+void LayerVoiceManager::forgetLine()
+{
+    heldNotes.clear();
+    releaseParkedIf ([] (LayerVoice const&) { return true; });
+}
+
+template <class Predicate>
+void LayerVoiceManager::releaseParkedIf (Predicate matches)
+{
+    for (size_t i = parked.size(); i-- > 0;)
+    {
+        if (matches (*parked[i]))
+        {
+            VoiceManager::releaseVoice (parked[i]);
+            parked.erase (parked.begin() + (ptrdiff_t) i);
+        }
+    }
+}
+} // namespace Vto

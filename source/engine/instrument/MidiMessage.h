@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+namespace Vto
+{
+/** Names for the few things that routing asks of three MIDI bytes. */
+struct MidiMessage
+{
+    uint8_t const* bytes;
+
+    uint8_t channel() const { return bytes[0] & 0x0f; }
+    bool isNoteOn() const { return kind() == 0x90 && bytes[2] > 0; }
+    bool isNoteOff() const { return kind() == 0x80 || (kind() == 0x90 && bytes[2] == 0); }
+    bool isController() const { return kind() == 0xb0; }
+    bool isPedalRelease() const { return isController() && bytes[1] == 64 && bytes[2] < 64; }
+    bool isAllNotesOff() const { return isController() && (bytes[1] == 120 || bytes[1] == 123); }
+
+private:
+    uint8_t kind() const { return bytes[0] & 0xf0; }
+};
+} // namespace Vto

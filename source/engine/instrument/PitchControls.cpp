@@ -1,0 +1,68 @@
+#include "engine/instrument/PitchControls.h"
+
+#include "engine/instrument/MacroVoice.h"
+
+namespace Vto
+{
+namespace
+{
+VtoPluginInfo const pitchControlsInfo { "@LayerGlobalOscParameters", "GlobalOsc", "", 10, 0, 0, 0 };
+
+std::string uidUnder (std::string const& layerUid) { return layerUid + ".oscGlobalParameters"; }
+
+struct PitchVoice : VtoOsc::OscVoice
+{
+    using OscVoice::OscVoice;
+
+    bool process (float**, float**, int, int) override { return held || sustainRelease != 0; }
+    void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override { VtoVoice::noteOn (channel, key, velocity); }
+    void setNote (uint8_t key, uint8_t velocity, bool restored) override
+    {
+        VtoVoice::setNote (key, velocity, restored);
+    }
+    void resetFade() override { VtoVoice::resetFade(); }
+    void updateFrequency (float) override {}
+
+    // The shift bends notes that sound; transpose and fine tune wait for the next one.
+    void handleParameterChange (int index, float) override
+    {
+        if (index == VtoOsc::pitchShift && parent != nullptr)
+            for (auto* oscillator : static_cast<MacroVoice*> (parent)->oscillatorVoices)
+                oscillator->updateShiftRatio();
+    }
+};
+} // namespace
+
+PitchControls::PitchControls (VtoLayer& layer)
+    : VtoOsc (layer.instrument, uidUnder (layer.getUid()), pitchControlsInfo), owner (layer)
+{
+    processingLevel = 0;
+    takeRanges();
+
+    parameters[tune].text = [this] (float v)
+    { return std::to_string ((int) ((2 * v - 1) * (owner.settings.fineTuneRange50 ? 50.0f : 100.0f))); };
+}
+
+void PitchControls::takeRanges()
+{
+    oscSettings.transposeMax = std::clamp (owner.settings.globalTransposeRange, -widestInterval, widestInterval);
+    oscSettings.transposeMin = -oscSettings.transposeMax;
+    oscSettings.pitchMax = std::clamp (owner.settings.globalPitchShiftRange, -widestInterval, widestInterval);
+    oscSettings.pitchMin = -oscSettings.pitchMax;
+}
+
+void PitchControls::start()
+{
+    VtoOsc::start();
+
+    if (hub() != nullptr)
+        add (hub()->pluginUidChanged,
+             [this] (Uid oldUid, Uid newUid)
+             {
+                 if (oldUid == owner.getUid())
+                     changeUid (uidUnder (newUid));
+             });
+}
+
+Ostrak::IVoiceManager* PitchControls::createVoiceManager() { return makeVoices<PitchVoice> (this); }
+} // namespace Vto
