@@ -27,7 +27,7 @@ juce::String FormatDecibels (float level, bool alwaysTwoDecimals)
     const auto decimals = alwaysTwoDecimals || std::abs (level) < 10.0f ? 2 : 1;
     std::array<char, 64> digits {};
     std::to_chars (digits.begin(), digits.end() - 1, level, std::chars_format::fixed, decimals);
-    return juce::String (level > 0.0f ? "+" : "") + digits.data() + "dB";
+    return (level > 0.0f ? "+" : "") + juce::String (digits.data()) + "dB";
 }
 
 juce::String FormatFaderGain6dB (float position, bool alwaysTwoDecimals)

@@ -59,6 +59,8 @@ juce::File Paths::User::Resources()
         .getChildFile ("Resources");
 }
 
+juce::File Paths::User::UnreadableStates() { return Resources().getSiblingFile ("Unreadable States"); }
+
 juce::File Paths::System::Resources()
 {
     // In a bundle the code lies in "Contents/<architecture>".

@@ -32,6 +32,7 @@ namespace User
 juce::File PluginPresets (PluginPresetType, PluginPresetLocation, const juce::String& manufacturer,
                           const juce::String& name, const juce::String& format, bool create);
 juce::File Resources();
+juce::File UnreadableStates();
 } // namespace User
 
 namespace System

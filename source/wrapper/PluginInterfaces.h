@@ -5,6 +5,9 @@
 
 class AudioPluginInstanceWithPresets;
 
+// Into the range of every parameter, 0 to 1. Not-a-number becomes 0.
+inline float LimitParameterValue (float value) { return value > 0.0f ? std::min (value, 1.0f) : 0.0f; }
+
 // What a plug-in shows beside its parameters: meters, texts, curves.
 class AudioPluginInstanceExtendedInformation
 {

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/shell/PluginInterface.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <atomic>
+#include <mutex>
+
+// One parameter of the engine as the host sees it. The value goes straight to the engine, from any thread. What
+// describes the parameter may be asked of the engine on the message thread only, so a copy answers the host.
+class EngineParameter : public juce::AudioPluginInstance::HostedParameter
+{
+public:
+    EngineParameter (Vto::PluginInterface&, int index);
+
+    // Message thread: renews the copy, and tells the host of a value that it has not heard yet.
+    void Refresh();
+
+    // Any thread.
+    void Announce (float value);
+
+    // Hosts store automation under it, so the engine's parameters must keep their order for good.
+    juce::String getParameterID() const override { return juce::String (index); }
+
+    float getValue() const override;
+    void setValue (float) override;
+    float getDefaultValue() const override { return defaultValue; }
+    juce::String getName (int maximumLength) const override;
+    juce::String getLabel() const override { return {}; }
+    int getNumSteps() const override;
+    bool isDiscrete() const override { return steps >= 2; }
+    bool isAutomatable() const override { return automatable; }
+    bool isMetaParameter() const override { return drivesOthers; }
+    juce::String getText (float value, int maximumLength) const override;
+    float getValueForText (const juce::String&) const override;
+
+private:
+    void ReadDescription();
+
+    Vto::PluginInterface& engine;
+    const int index;
+
+    mutable std::mutex nameMutex;
+    juce::String name;
+    std::atomic<float> defaultValue { 0.0f };
+    std::atomic<int> steps { 0 };
+    std::atomic<bool> automatable { true }, drivesOthers { false };
+    std::atomic<float> announcedValue;
+};
+
+// The engine's texts come from content files, which need not be valid UTF-8.
+inline juce::String FromEngineText (const std::string& text)
+{
+    return juce::String::createStringFromData (text.data(), static_cast<int> (text.size()));
+}

@@ -1,0 +1,72 @@
+#include "wrapper/EngineRenderer.h"
+
+namespace
+{
+constexpr int eventsPerList = 1024;
+constexpr int mostOutgoingEvents = 4096;
+constexpr int longestShortMessage = 3;
+constexpr size_t bytesPerOutgoingEvent = sizeof (juce::int32) + sizeof (juce::uint16) + longestShortMessage;
+} // namespace
+
+void EngineRenderer::Prepare (int maximumFrames)
+{
+    spareChannel.assign (static_cast<size_t> (maximumFrames), 0.0f);
+    outgoing.ensureSize (mostOutgoingEvents * bytesPerOutgoingEvent);
+}
+
+void EngineRenderer::Render (Vto::PluginInterface& engine, juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi,
+                             bool monoInput)
+{
+    const auto longestPiece = static_cast<int> (spareChannel.size());
+    blockLength = audio.getNumSamples();
+    pieceStart = outgoingCount = 0;
+    outgoing.clear();
+
+    // A full list ends a piece, so each further list needs a frame of its own.
+    const auto lastPosition = std::max (0, blockLength - 1 - (midi.getNumEvents() - 1) / eventsPerList);
+
+    for (const auto event : midi)
+    {
+        if (pieceStart == blockLength)
+            break;
+
+        const auto position = std::max (pieceStart, std::min (event.samplePosition, lastPosition));
+
+        while (position - pieceStart >= longestPiece)
+            RenderPiece (engine, audio, pieceStart + longestPiece, monoInput);
+
+        if (! engine.addMidiEvent (event.data, event.numBytes, position - pieceStart))
+            RenderPiece (engine, audio, position + 1, monoInput);
+    }
+
+    while (pieceStart < blockLength)
+        RenderPiece (engine, audio, std::min (pieceStart + longestPiece, blockLength), monoInput);
+
+    midi.clear();
+    midi.addEvents (outgoing, 0, -1, 0);
+}
+
+void EngineRenderer::RenderPiece (Vto::PluginInterface& engine, juce::AudioBuffer<float>& audio, int end,
+                                  bool monoInput)
+{
+    const auto frames = end - pieceStart;
+    const auto hasRight = audio.getNumChannels() > 1;
+    float* channels[] = { audio.getWritePointer (0, pieceStart),
+                          hasRight ? audio.getWritePointer (1, pieceStart) : spareChannel.data() };
+
+    if (monoInput || ! hasRight)
+        std::copy_n (channels[0], frames, channels[1]);
+
+    engine.process (channels, channels, frames);
+    pieceStart = end;
+}
+
+void EngineRenderer::AddOutgoingEvent (const uint8_t* bytes, int offsetInPiece)
+{
+    if (outgoingCount == mostOutgoingEvents)
+        return;
+
+    ++outgoingCount;
+    const auto offset = std::max (0, std::min (offsetInPiece, blockLength - 1 - pieceStart));
+    outgoing.addEvent (bytes, longestShortMessage, pieceStart + offset);
+}

@@ -1,0 +1,325 @@
+#include "wrapper/PluginWrapper.h"
+
+#include "wrapper/Presets.h"
+#include "wrapper/threading/MessageThread.h"
+
+namespace
+{
+constexpr int longestText = 1024;
+
+template <class Interface>
+Interface* As (juce::AudioPluginInstance& plugin)
+{
+    return dynamic_cast<Interface*> (&plugin);
+}
+} // namespace
+
+// A host gesture on one parameter. It ends a little late, since the last write is still on its way through the audio
+// thread; one that begins again meanwhile stays open.
+class SimplePluginWrapper::Gesture : private juce::Timer
+{
+public:
+    explicit Gesture (juce::AudioProcessorParameter& edited) : parameter (edited) {}
+    ~Gesture() override { Close(); }
+
+    void Begin()
+    {
+        stopTimer();
+
+        if (! std::exchange (open, true))
+            parameter.beginChangeGesture();
+    }
+
+    void End() { startTimer (closingDelayMs); }
+
+private:
+    static constexpr int closingDelayMs = 150;
+
+    void timerCallback() override { Close(); }
+
+    void Close()
+    {
+        stopTimer();
+
+        if (std::exchange (open, false))
+            parameter.endChangeGesture();
+    }
+
+    juce::AudioProcessorParameter& parameter;
+    bool open = false;
+};
+
+// Makes a VST3 host look at the program once more, after it has digested the parameter changes of a preset.
+class SimplePluginWrapper::DisplayUpdate : private juce::Timer
+{
+public:
+    explicit DisplayUpdate (juce::AudioProcessor& shown) : processor (shown) { startTimer (delayMs); }
+
+private:
+    static constexpr int delayMs = 100;
+
+    void timerCallback() override
+    {
+        stopTimer();
+        processor.updateHostDisplay();
+    }
+
+    juce::AudioProcessor& processor;
+};
+
+SimplePluginWrapper::SimplePluginWrapper (juce::AudioPluginInstance& wrapped, ThreadQueues& queuesToUse)
+    : ThreadEnqueuer (queuesToUse), plugin (wrapped), presets (As<AudioPluginInstanceWithPresets> (wrapped)),
+      pendingWrites (static_cast<size_t> (wrapped.getParameters().size()))
+{
+    plugin.addListener (this);
+}
+
+SimplePluginWrapper::~SimplePluginWrapper()
+{
+    plugin.removeListener (this);
+    CancelPendingItems();
+}
+
+int SimplePluginWrapper::GetPluginNumPrograms() { return presets != nullptr ? presets->GetNumPresets() : 0; }
+
+int SimplePluginWrapper::GetPluginCurrentProgram() { return presets != nullptr ? presets->GetCurrentPreset() : 0; }
+
+juce::String SimplePluginWrapper::GetPluginProgramName (int index)
+{
+    return presets != nullptr ? presets->getProgramName (index) : juce::String();
+}
+
+void SimplePluginWrapper::SetPluginCurrentPreset (int index)
+{
+    if (! juce::isPositiveAndBelow (index, GetPluginNumPrograms()))
+        return;
+
+    presets->SelectPreset (index);
+    MarkAsLoaded();
+
+    if (plugin.wrapperType == juce::AudioProcessor::wrapperType_VST3)
+        displayUpdate = std::make_unique<DisplayUpdate> (plugin);
+}
+
+void SimplePluginWrapper::SetPluginState (const juce::MemoryBlock& state)
+{
+    plugin.setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+    MarkAsLoaded();
+    PostStateChange();
+}
+
+float SimplePluginWrapper::GetPluginParameter (int index)
+{
+    const auto* parameter = Find (index);
+    return parameter != nullptr ? parameter->getValue() : 0.0f;
+}
+
+float SimplePluginWrapper::GetPluginParameterDefaultValue (int index)
+{
+    const auto* parameter = Find (index);
+    return parameter != nullptr ? parameter->getDefaultValue() : 0.0f;
+}
+
+int SimplePluginWrapper::GetPluginParameterNumSteps (int index)
+{
+    const auto* parameter = Find (index);
+    return parameter != nullptr ? parameter->getNumSteps() : 0;
+}
+
+juce::String SimplePluginWrapper::GetPluginParameterName (int index)
+{
+    const auto* parameter = Find (index);
+    return parameter != nullptr ? parameter->getName (longestText) : juce::String();
+}
+
+juce::String SimplePluginWrapper::GetPluginParameterText (int index)
+{
+    const auto* parameter = Find (index);
+    return parameter != nullptr ? parameter->getCurrentValueAsText() : juce::String();
+}
+
+juce::String SimplePluginWrapper::GetPluginParameterTextForValue (int index, float value)
+{
+    auto* texts = As<AudioPluginInstanceExtendedParameterText> (plugin);
+    return texts != nullptr && Find (index) != nullptr ? texts->GetParameterTextForValue (index, value)
+                                                       : juce::String();
+}
+
+bool SimplePluginWrapper::HasPluginParameterTextForValue()
+{
+    return As<AudioPluginInstanceExtendedParameterText> (plugin) != nullptr;
+}
+
+juce::StringArray SimplePluginWrapper::GetPluginParameterHierarchicalTextForValue (int index, float value)
+{
+    if (Find (index) == nullptr)
+        return {};
+
+    if (auto* texts = As<AudioPluginInstanceExtendedParameterHierarchicalText> (plugin))
+        return texts->GetParameterHierarchicalTextForValue (index, value);
+
+    return juce::StringArray (GetPluginParameterTextForValue (index, value));
+}
+
+float SimplePluginWrapper::GetPluginParameterValueForText (int index, const juce::String& text)
+{
+    if (Find (index) == nullptr)
+        return 0.0f;
+
+    auto* reader = As<AudioPluginInstanceExtendedParameterTextToValue> (plugin);
+    return LimitParameterValue (reader != nullptr ? reader->GetParameterValueForText (index, text)
+                                                  : text.getFloatValue());
+}
+
+bool SimplePluginWrapper::HasPluginParameterValueForText()
+{
+    return As<AudioPluginInstanceExtendedParameterTextToValue> (plugin) != nullptr;
+}
+
+std::atomic<int>* SimplePluginWrapper::FindPendingWrites (int index)
+{
+    const auto slot = static_cast<size_t> (index);
+    return slot < pendingWrites.size() ? &pendingWrites[slot] : nullptr;
+}
+
+void SimplePluginWrapper::SetPluginParameterWrite (int index, float value)
+{
+    auto* pending = FindPendingWrites (index);
+
+    if (pending == nullptr)
+        return;
+
+    value = LimitParameterValue (value);
+    ++*pending;
+    Notify (&PluginWrapperListener::OnPluginParameterWritten, this, index, value, value);
+    Find (index)->setValueNotifyingHost (value);
+    --*pending;
+}
+
+void SimplePluginWrapper::SetPluginParameterWriteFromAudio (int index, float value)
+{
+    auto* pending = FindPendingWrites (index);
+
+    if (pending == nullptr)
+        return;
+
+    const auto write = [this, index, value, pending]
+    {
+        SetPluginParameterWrite (index, value);
+        --*pending;
+    };
+
+    ++*pending;
+
+    if (! PostToMessageThread (write))
+        --*pending;
+}
+
+void SimplePluginWrapper::BeginPluginParameterChange (int index)
+{
+    if (auto* parameter = Find (index))
+    {
+        auto& gesture = gestures[index];
+
+        if (gesture == nullptr)
+            gesture = std::make_unique<Gesture> (*parameter);
+
+        gesture->Begin();
+    }
+}
+
+void SimplePluginWrapper::EndPluginParameterChange (int index)
+{
+    if (const auto gesture = gestures.find (index); gesture != gestures.end())
+        gesture->second->End();
+}
+
+// Listeners are called on the message thread or on the audio thread, never on another thread of the host.
+void SimplePluginWrapper::Report (QueueItem tellListeners)
+{
+    if (IsOnMessageThread())
+        tellListeners.Run();
+    else
+        PostToAudioThread (std::move (tellListeners));
+}
+
+void SimplePluginWrapper::audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value)
+{
+    const auto isEdit = presets == nullptr || ! presets->IsAnnouncingState();
+
+    Report (
+        [this, index, value, isEdit]
+        {
+            const auto* pending = FindPendingWrites (index);
+            const auto callback = pending != nullptr && *pending > 0 ? &PluginWrapperListener::OnPluginParameterWritten
+                                                                     : &PluginWrapperListener::OnPluginParameterChanged;
+            Notify (callback, this, index, value, value);
+
+            if (isEdit)
+                MarkAsEdited();
+        });
+}
+
+void SimplePluginWrapper::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&)
+{
+    Report ([this] { Notify (&PluginWrapperListener::PluginStateChanged, this); });
+    PostStateChange();
+}
+
+void SimplePluginWrapper::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index)
+{
+    Report ([this, index] { Notify (&PluginWrapperListener::OnPluginParameterGesture, this, index, true); });
+}
+
+void SimplePluginWrapper::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index)
+{
+    Report ([this, index] { Notify (&PluginWrapperListener::OnPluginParameterGesture, this, index, false); });
+}
+
+// The property has a mutex, so the audio thread only posts.
+void SimplePluginWrapper::MarkAsEdited()
+{
+    const auto markUnlessLoadedSince = [this]
+    {
+        if (editIsPosted.exchange (false))
+            pluginStateChanged.Set (true);
+    };
+
+    if (IsOnMessageThread())
+        pluginStateChanged.Set (true);
+    else if (! editIsPosted.exchange (true) && ! PostToMessageThread (markUnlessLoadedSince))
+        editIsPosted = false;
+}
+
+void SimplePluginWrapper::MarkAsLoaded()
+{
+    editIsPosted = false;
+    pluginStateChanged.Set (false);
+}
+
+void SimplePluginWrapper::PostStateChange()
+{
+    const auto tellListeners = [this]
+    {
+        stateChangeIsPosted = false;
+        Notify (&PluginWrapperListener::PluginStateChangedOnUIThread, this);
+    };
+
+    if (! stateChangeIsPosted.exchange (true) && ! PostToMessageThread (tellListeners))
+        stateChangeIsPosted = false;
+}
+
+bool ShouldPluginParameterBeHidden (int index, PluginWrapper* wrapper, bool fromAudio)
+{
+    if (wrapper == nullptr || ! (fromAudio ? wrapper->HasPluginFromAudio() : wrapper->HasPlugin()))
+        return false;
+
+    const auto count = fromAudio ? wrapper->GetPluginNumParametersFromAudio() : wrapper->GetPluginNumParameters();
+
+    if (! juce::isPositiveAndBelow (index, count))
+        return true;
+
+    const auto plugin = fromAudio ? wrapper->GetPluginFromAudio() : wrapper->GetPlugin();
+    auto* hider = dynamic_cast<AudioPluginInstanceExtendedParameterShouldBeHidden*> (plugin.get());
+    return hider != nullptr && hider->ShouldParameterBeHidden (index);
+}

@@ -1,0 +1,275 @@
+#include "wrapper/Presets.h"
+
+#include "wrapper/Complaint.h"
+#include "wrapper/StateBlock.h"
+#include "wrapper/threading/MessageThread.h"
+
+namespace
+{
+using Preset = AudioPluginInstanceWithPresets::Preset;
+using Location = Paths::PluginPresetLocation;
+
+// "Category-Sub-category-Short name"; the sub-category is the first to be left out, then the category.
+struct NameFields
+{
+    explicit NameFields (const juce::String& name) : shortName (name.trim())
+    {
+        for (auto* field : { &category, &subCategory })
+        {
+            if (! shortName.containsChar ('-'))
+                break;
+
+            *field = shortName.upToFirstOccurrenceOf ("-", false, false).trim();
+            shortName = shortName.fromFirstOccurrenceOf ("-", false, false).trim();
+        }
+    }
+
+    juce::String category, subCategory, shortName;
+};
+
+juce::Array<juce::File> FindSorted (const juce::File& folder, int kind, bool atAnyDepth, const char* pattern)
+{
+    if (! folder.isDirectory())
+        return {};
+
+    auto files = folder.findChildFiles (kind, atAnyDepth, pattern, juce::File::FollowSymlinks::noCycles);
+    std::sort (files.begin(), files.end(),
+               [] (const auto& a, const auto& b)
+               { return a.getFullPathName().compareNatural (b.getFullPathName()) < 0; });
+    return files;
+}
+
+void AddPresets (std::vector<Preset>& list, const juce::File& folder, Location location, const juce::String& sourceName)
+{
+    for (const auto& file : FindSorted (folder, juce::File::findFiles, true, "*.xpl"))
+    {
+        const auto name = file.getFileNameWithoutExtension();
+        const NameFields fields (name);
+        list.push_back ({ name, file, static_cast<int> (location), sourceName, fields.category, fields.subCategory });
+    }
+}
+} // namespace
+
+AudioPluginInstanceWithPresets::AudioPluginInstanceWithPresets (const juce::PluginDescription& plugin,
+                                                                const BusesProperties& buses, PresetLister lister)
+    : AudioPluginInstance (buses), description (plugin), listPresets (std::move (lister))
+{
+    RefreshPresetList();
+}
+
+const Preset& AudioPluginInstanceWithPresets::At (int index) const
+{
+    static const Preset none;
+    return juce::isPositiveAndBelow (index, GetNumPresets()) ? presets[static_cast<size_t> (index)] : none;
+}
+
+std::optional<int> AudioPluginInstanceWithPresets::FindPreset (const juce::String& name) const
+{
+    for (int index = 0; index < GetNumPresets(); ++index)
+        if (At (index).name == name)
+            return index;
+
+    return {};
+}
+
+juce::String AudioPluginInstanceWithPresets::GetPresetShortName (int index) const
+{
+    return NameFields (At (index).name).shortName;
+}
+
+std::vector<Preset> AudioPluginInstanceWithPresets::ListPresetFiles() const
+{
+    std::vector<Preset> list;
+    AddPresets (list, locations.GetContentChild (description, "Presets"), Location::Factory, "Factory");
+
+    const auto expansions = locations.GetContentChild (description, "Expansions");
+
+    for (const auto& expansion : FindSorted (expansions, juce::File::findDirectories, false, "*"))
+        AddPresets (list, expansion, Location::Expansion, expansion.getFileName());
+
+    const auto userFolder =
+        Paths::User::PluginPresets (PluginPresetTypeFor (description), Location::User, description.manufacturerName,
+                                    description.name, description.pluginFormatName, false);
+    AddPresets (list, userFolder, Location::User, "User");
+    return list;
+}
+
+void AudioPluginInstanceWithPresets::RefreshPresetList (const juce::String& name)
+{
+    presets = listPresets ? listPresets (locations) : ListPresetFiles();
+
+    if (FindPreset (name))
+        currentPresetName = name;
+
+    currentPreset = FindPreset (currentPresetName).value_or (0);
+}
+
+void AudioPluginInstanceWithPresets::SetCurrentPresetName (const juce::String& name)
+{
+    currentPresetName = name;
+
+    if (At (currentPreset).name != name)
+        currentPreset = FindPreset (name).value_or (GetCurrentPreset());
+}
+
+void AudioPluginInstanceWithPresets::SelectPreset (int index)
+{
+    if (! juce::isPositiveAndBelow (index, GetNumPresets()))
+        return;
+
+    const auto preset = At (index);
+    lastLoadResult = ApplyPresetFile (preset.file);
+    currentPreset = index;
+    currentPresetName = preset.name;
+    AnnounceState();
+}
+
+int AudioPluginInstanceWithPresets::RestoreState (const void* data, size_t size)
+{
+    const auto result = ApplyState ({ static_cast<const char*> (data), size }, "The saved state");
+
+    if (result == PresetLoadResult::valid)
+        AnnounceState();
+
+    return result;
+}
+
+int AudioPluginInstanceWithPresets::LoadPresetFile (const juce::File& file)
+{
+    const auto result = ApplyPresetFile (file);
+
+    if (result == PresetLoadResult::valid)
+        AnnounceState();
+
+    return result;
+}
+
+int AudioPluginInstanceWithPresets::ApplyState (std::string_view bytes, const juce::String& origin)
+{
+    StateBlock block;
+    auto check = block.Read (bytes);
+
+    if (check.wasOk())
+        check = CheckChunk (block.chunk);
+
+    if (check.failed())
+    {
+        Complain (origin + " was not loaded: " + check.getErrorMessage());
+        return PresetLoadResult::invalidData;
+    }
+
+    RestoreChunk (block.chunk.data(), block.chunk.size());
+    ++loadCount;
+
+    // The stored index tells presets of one name apart, and stands in for a name that is not in the list.
+    if (juce::isPositiveAndBelow (block.presetIndex, GetNumPresets()))
+        currentPreset = block.presetIndex;
+
+    SetCurrentPresetName (block.presetName);
+    return PresetLoadResult::valid;
+}
+
+int AudioPluginInstanceWithPresets::ApplyPresetFile (const juce::File& file)
+{
+    const auto contents = PluginPresetFile::Read (file, description);
+    const auto origin = "The preset " + file.getFullPathName().quoted();
+
+    if (contents.result != PresetLoadResult::valid)
+    {
+        Complain (origin + " was not loaded: " + PresetLoadResultText (contents.result));
+        return contents.result;
+    }
+
+    const auto result = ApplyState (BytesOf (contents.state), origin);
+
+    if (result == PresetLoadResult::valid)
+        SetCurrentPresetName (contents.presetName);
+
+    return result;
+}
+
+// Only when the current preset is final: a host that hears of a program may answer by selecting it.
+void AudioPluginInstanceWithPresets::AnnounceState()
+{
+    AnnounceParameterValues();
+    updateHostDisplay();
+}
+
+int AudioPluginInstanceWithPresets::getNumPrograms()
+{
+    if (programCount == 0)
+        CallOnMessageThread (
+            [this] { programCount = programCount > 0 ? programCount.load() : std::max (1, GetNumPresets()); });
+
+    return programCount;
+}
+
+void AudioPluginInstanceWithPresets::setCurrentProgram (int index)
+{
+    CallOnMessageThread ([&] { SelectPreset (index); });
+}
+
+const juce::String AudioPluginInstanceWithPresets::getProgramName (int index)
+{
+    juce::String name;
+    CallOnMessageThread (
+        [&] { name = index == currentPreset && currentPresetName.isNotEmpty() ? currentPresetName : At (index).name; });
+    return name;
+}
+
+void AudioPluginInstanceWithPresets::getStateInformation (juce::MemoryBlock& state)
+{
+    CallOnMessageThread ([&] { state = SaveState(); });
+}
+
+void AudioPluginInstanceWithPresets::setStateInformation (const void* data, int size)
+{
+    const auto byteCount = data != nullptr && size > 0 ? static_cast<size_t> (size) : 0;
+
+    CallOnMessageThread (
+        [&]
+        {
+            lastLoadResult = RestoreState (data, byteCount);
+
+            if (lastLoadResult == PresetLoadResult::valid)
+                unreadableState.reset();
+            else if (byteCount > 0)
+                unreadableState = UnreadableState { { data, byteCount }, GetParameterValues(), loadCount };
+        });
+}
+
+juce::MemoryBlock AudioPluginInstanceWithPresets::SaveState()
+{
+    if (unreadableState)
+    {
+        if (unreadableState->loadCount == loadCount && unreadableState->parameterValues == GetParameterValues())
+            return unreadableState->bytes;
+
+        PutUnreadableStateAside();
+    }
+
+    const auto chunk = SaveChunk();
+    return StateBlock { currentPreset, BytesOf (chunk), currentPresetName }.Write();
+}
+
+std::vector<float> AudioPluginInstanceWithPresets::GetParameterValues() const
+{
+    std::vector<float> values;
+
+    for (const auto* parameter : getParameters())
+        values.push_back (parameter->getValue());
+
+    return values;
+}
+
+void AudioPluginInstanceWithPresets::PutUnreadableStateAside()
+{
+    const auto bytes = std::exchange (unreadableState, std::nullopt)->bytes;
+    const auto fingerprint = juce::String::toHexString (std::hash<std::string_view>() (BytesOf (bytes)));
+    const auto file = Paths::User::UnreadableStates().getChildFile (KR27Utils::RemovePathCharacters (description.name)
+                                                                    + " " + fingerprint + ".state");
+    const auto kept = file.create().wasOk() && file.replaceWithData (bytes.getData(), bytes.getSize());
+
+    Complain ("The saved state that was not loaded " + juce::String (kept ? "is kept in " : "could not be written to ")
+              + file.getFullPathName().quoted());
+}

@@ -1,0 +1,336 @@
+#include "wrapper/VortoPlugin.h"
+
+#include "wrapper/Complaint.h"
+#include "wrapper/EngineAccess.h"
+#include "wrapper/threading/MessageThread.h"
+
+#include <climits>
+
+namespace
+{
+constexpr int defaultIdlePeriodMs = 50;
+constexpr float defaultTempo = 120.0f;
+constexpr int deepestNesting = 1000;
+
+// Raises a count while it lives.
+struct ScopedCount
+{
+    explicit ScopedCount (std::atomic<int>& toRaise) : count (toRaise) { ++count; }
+    ~ScopedCount() { --count; }
+
+    std::atomic<int>& count;
+};
+
+float FiniteOrZero (double value)
+{
+    return std::abs (value) <= std::numeric_limits<float>::max() ? static_cast<float> (value) : 0.0f;
+}
+
+// Follows the brackets of a JSON text to where the first one closes. All else is the engine's to judge.
+juce::Result CheckBrackets (std::string_view json)
+{
+    int depth = 0;
+    bool inString = false;
+
+    for (size_t i = 0; i < json.size(); ++i)
+    {
+        const auto character = json[i];
+
+        if (character == '"')
+            inString = ! inString;
+        else if (inString)
+            i += character == '\\' ? 1 : 0;
+        else if ((character == '{' || character == '[') && ++depth > deepestNesting)
+            return juce::Result::fail ("its patch is nested without end");
+        else if ((character == '}' || character == ']') && --depth == 0)
+            return juce::Result::ok();
+    }
+
+    return juce::Result::fail ("its patch is cut short");
+}
+} // namespace
+
+VortoPlugin::VortoPlugin (const juce::PluginDescription& product, const juce::String& acceptedSku)
+    : AudioPluginInstanceWithPresets (product, BusesProperties()
+                                                   .withInput ("Input", juce::AudioChannelSet::stereo())
+                                                   .withOutput ("Output", juce::AudioChannelSet::stereo()))
+{
+    renderer.Prepare (preparedBlockSize);
+    LoadContent (acceptedSku);
+
+    if (engine == nullptr)
+        return;
+
+    ReadEngineTraits();
+    const auto rate = engine->getUiRefreshRateHz();
+    startTimer (rate > 0 ? std::max (1, 1000 / rate) : defaultIdlePeriodMs);
+}
+
+VortoPlugin::~VortoPlugin()
+{
+    stopTimer();
+    engineParameters.clear();
+    engine.reset();
+}
+
+void VortoPlugin::LoadContent (const juce::String& acceptedSku)
+{
+    const auto product = getPluginDescription();
+    const auto folder = locations.GetContent (product);
+
+    if (! folder.isDirectory())
+    {
+        const auto expected = Paths::System::Resources().getChildFile (product.descriptiveName + "/Content");
+        return Complain ("Audio passes unchanged, since the content is missing: there is no "
+                         + expected.getChildFile (Product::contentArchive).getFullPathName().quoted());
+    }
+
+    const auto archive = folder.getChildFile (Product::contentArchive);
+    const auto sku = acceptedSku.isNotEmpty() && archive.existsAsFile() ? ReadContentSku (archive) : juce::String();
+    foreignContent = sku.isNotEmpty() && sku != acceptedSku;
+
+    if (foreignContent)
+        Complain (archive.getFullPathName().quoted() + " belongs to another product: its SKU is " + sku.quoted()
+                  + ", not " + acceptedSku.quoted());
+    else
+        engine = CreateEngine (*this, folder, Product::contentArchive);
+}
+
+// Hosts ask for these on any thread.
+void VortoPlugin::ReadEngineTraits()
+{
+    tailSeconds = engine->getTailSeconds();
+    receivesMidi = engine->receivesMidi();
+    sendsMidi = engine->sendsMidi();
+}
+
+void VortoPlugin::CreateHostParameters()
+{
+    for (int index = engineParameters.size(); engine != nullptr && index < engine->getNumParameters(); ++index)
+    {
+        auto parameter = std::make_unique<EngineParameter> (*engine, index);
+        engineParameters.add (parameter.get());
+        addHostedParameter (std::move (parameter));
+    }
+}
+
+bool VortoPlugin::isBusesLayoutSupported (const BusesLayout& layout) const
+{
+    const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo();
+    const auto in = layout.getMainInputChannelSet(), out = layout.getMainOutputChannelSet();
+    return (in == mono && out == mono) || ((in == mono || in == stereo) && out == stereo);
+}
+
+void VortoPlugin::prepareToPlay (double sampleRate, int maximumBlockSize)
+{
+    CallOnMessageThread (
+        [&]
+        {
+            // A host that does not know them yet says 0.
+            const auto rate = sampleRate >= 1.0 && sampleRate <= INT_MAX ? sampleRate : preparedRate.load();
+            preparedRate = static_cast<int> (rate);
+            preparedBlockSize = maximumBlockSize > 0 ? maximumBlockSize : preparedBlockSize.load();
+            renderer.Prepare (preparedBlockSize);
+
+            if (engine != nullptr)
+            {
+                engine->prepare (rate, preparedBlockSize);
+                ReadEngineTraits();
+            }
+        });
+}
+
+void VortoPlugin::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    if (audio.getNumSamples() == 0 || audio.getNumChannels() == 0)
+        return;
+
+    const auto monoInput = getTotalNumInputChannels() == 1;
+
+    if (foreignContent)
+    {
+        audio.clear();
+        midi.clear();
+    }
+    else if (engine != nullptr)
+    {
+        const auto* hostPlayHead = getPlayHead();
+        const auto position = hostPlayHead != nullptr ? hostPlayHead->getPosition() : juce::nullopt;
+        transport.Take (position.orFallback (juce::AudioPlayHead::PositionInfo()));
+        renderer.Render (*engine, audio, midi, monoInput);
+    }
+    else if (monoInput && audio.getNumChannels() > 1)
+    {
+        audio.copyFrom (1, 0, audio, 0, 0, audio.getNumSamples());
+    }
+}
+
+void VortoPlugin::Transport::Take (const juce::AudioPlayHead::PositionInfo& host)
+{
+    const juce::AudioPlayHead::TimeSignature commonTime;
+    auto signature = host.getTimeSignature().orFallback (commonTime);
+
+    if (signature.numerator <= 0 || signature.denominator <= 0)
+        signature = commonTime;
+
+    const auto hostTempo = FiniteOrZero (host.getBpm().orFallback (0.0));
+
+    numerator = signature.numerator;
+    denominator = signature.denominator;
+    playing = host.getIsPlaying();
+    tempo = hostTempo > 0.0f ? hostTempo : defaultTempo;
+    timeInSamples = static_cast<float> (host.getTimeInSamples().orFallback (0));
+    position = FiniteOrZero (host.getPpqPosition().orFallback (0.0));
+    barStart = FiniteOrZero (host.getPpqPositionOfLastBarStart().orFallback (0.0));
+}
+
+void VortoPlugin::getTimeSignature (int& numerator, int& denominator) const
+{
+    numerator = transport.numerator;
+    denominator = transport.denominator;
+}
+
+void VortoPlugin::parameterAutomated (int index, float value)
+{
+    if (auto* parameter = engineParameters[index])
+        parameter->Announce (value);
+}
+
+void VortoPlugin::timerCallback()
+{
+    engine->idle();
+
+    if (displayIsStale.exchange (false))
+    {
+        AnnounceParameterValues();
+        updateHostDisplay (ChangeDetails().withParameterInfoChanged (true).withProgramChanged (true));
+    }
+}
+
+void VortoPlugin::AnnounceParameterValues()
+{
+    const ScopedCount notAnEdit (announcing);
+
+    for (auto* parameter : engineParameters)
+        parameter->Refresh();
+}
+
+juce::MemoryBlock VortoPlugin::SaveChunk()
+{
+    if (engine == nullptr)
+        return chunkWithoutEngine;
+
+    void* data = nullptr;
+    const auto size = engine->getChunk (&data);
+    return data != nullptr && size > 0 ? juce::MemoryBlock (data, static_cast<size_t> (size)) : juce::MemoryBlock();
+}
+
+// The engine does not say whether it took a chunk. One that is not plain JSON may be compressed, and is let through.
+juce::Result VortoPlugin::CheckChunk (std::string_view chunk) const
+{
+    const auto isJson = ! chunk.empty() && (chunk.front() == '{' || chunk.front() == '[');
+    return isJson ? CheckBrackets (chunk) : juce::Result::ok();
+}
+
+void VortoPlugin::RestoreChunk (const void* data, size_t size)
+{
+    if (engine == nullptr)
+        return chunkWithoutEngine.replaceAll (data, size);
+
+    const ScopedCount notAnEdit (announcing);
+    engine->setChunk (data, static_cast<int> (size));
+
+    // The engine parks a state that comes on a thread it does not know yet, but the host reads the values next.
+    engine->idle();
+}
+
+bool VortoPlugin::IsDisplayValue (int index) const
+{
+    return engine != nullptr && juce::isPositiveAndBelow (index, engine->getNumDisplayValues());
+}
+
+std::optional<int> VortoPlugin::FindCurve (int index) const
+{
+    if (engine == nullptr || index < 0)
+        return {};
+
+    const auto curve = index - engine->getNumDisplayValues();
+    return juce::isPositiveAndBelow (curve, engine->getNumCurves()) ? std::optional (curve) : std::nullopt;
+}
+
+int VortoPlugin::GetNumInformation()
+{
+    return engine != nullptr ? engine->getNumDisplayValues() + engine->getNumCurves() : 0;
+}
+
+juce::String VortoPlugin::GetInformationName (int index)
+{
+    if (const auto curve = FindCurve (index))
+        return FromEngineText (engine->getCurveName (*curve));
+
+    return IsDisplayValue (index) ? FromEngineText (engine->getDisplayValueName (index)) : juce::String();
+}
+
+float VortoPlugin::GetInformationValue (int index)
+{
+    return IsDisplayValue (index) ? engine->getDisplayValue (index) : 0.0f;
+}
+
+juce::String VortoPlugin::GetInformationText (int index)
+{
+    return IsDisplayValue (index) ? FromEngineText (engine->getDisplayValueText (index)) : juce::String();
+}
+
+VortoPlugin::PlotData VortoPlugin::GetInformationPlotData (int index)
+{
+    const auto curve = FindCurve (index);
+
+    if (! curve)
+        return {};
+
+    const auto& points = engine->getCurveData (*curve);
+    return { points.data(), points.size() };
+}
+
+int VortoPlugin::GetChangeCounter() { return engine != nullptr ? engine->getDisplayUpdateStamp() : 0; }
+
+bool VortoPlugin::HasInformationChangedSince (int index, int counter)
+{
+    return juce::isPositiveAndBelow (index, GetNumInformation()) && engine->getDisplayValueStamp (index) > counter;
+}
+
+juce::String VortoPlugin::GetParameterGroupName (int index)
+{
+    return engine != nullptr ? FromEngineText (engine->getPageName (engine->getParameterPage (index))) : juce::String();
+}
+
+int VortoPlugin::GetParameterSubMenuSeparator (int index)
+{
+    return engine != nullptr ? static_cast<unsigned char> (engine->getSubmenuDelimiter (index)) : 0;
+}
+
+juce::String VortoPlugin::GetParameterTextForValue (int index, float value)
+{
+    const auto* parameter = engineParameters[index];
+    return parameter != nullptr ? parameter->getText (value, INT_MAX) : juce::String();
+}
+
+float VortoPlugin::GetParameterValueForText (int index, const juce::String& text)
+{
+    const auto* parameter = engineParameters[index];
+    return parameter != nullptr ? parameter->getValueForText (text) : 0.0f;
+}
+
+juce::StringArray VortoPlugin::GetParameterHierarchicalTextForValue (int index, float value)
+{
+    if (engineParameters[index] == nullptr)
+        return {};
+
+    const auto text = GetParameterTextForValue (index, value);
+    const auto separator = static_cast<juce::juce_wchar> (GetParameterSubMenuSeparator (index));
+    const auto split = separator != 0 ? text.indexOfChar (separator) : -1;
+    return split < 0 ? juce::StringArray (text)
+                     : juce::StringArray (text.substring (0, split), text.substring (split + 1));
+}
+
+bool VortoPlugin::ShouldParameterBeHidden (int index) { return engine != nullptr && engine->isParameterHidden (index); }
