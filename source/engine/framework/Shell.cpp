@@ -13,7 +13,7 @@ namespace Ostrak
 namespace
 {
 constexpr char const* emptyChunk = "EMPTY-ENGINE-STATE";
-constexpr size_t emptyObjectLength = 2, maxNameLength = 1023;
+constexpr size_t maxNameLength = 1023;
 constexpr float lowestSampleRate = 44100, tailSampleRate = 44100;
 constexpr int defaultBlockSize = 512, maxChannels = 64;
 constexpr unsigned configurationSavePeriodMs = 1000;
@@ -314,10 +314,11 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
     for (size_t i = 0; i < (size_t) effect.numOutputs; ++i)
     {
         output.converters[i].lower (outputs[i], frames, oversampling);
-        Samples::copyWithMultiply (out[i] + offset, outputs[i], outputGain, frames);
+        Samples::multiply (outputs[i], outputGain, frames);
+        Samples::copy (out[i] + offset, outputs[i], frames);
     }
 
-    output.meter.process (out, offset, frames);
+    output.meter.process (outputs.data(), 0, frames);
 }
 
 void VstPlugin::setParameter (int32_t index, float value)
@@ -359,6 +360,9 @@ int32_t VstPlugin::canDo (char const* text)
     return std::find (abilities.begin(), abilities.end(), text) != abilities.end() ? 1 : 0;
 }
 
+// The first byte or two of a real state are not empty: they must not reset the sound.
+bool VstPlugin::isEmptyChunk (std::string const& text) { return text.empty() || text == "{}" || text == emptyChunk; }
+
 std::string VstPlugin::readChunk()
 {
     return root != nullptr ? root->getState (description->useCompression()) : std::string();
@@ -370,7 +374,7 @@ int32_t VstPlugin::getChunk (void** data, bool)
 
     // A host that saves right after restoring gets what it restored.
     chunk = parkedChunk ? *parkedChunk : readChunk();
-    if (chunk.size() <= emptyObjectLength)
+    if (isEmptyChunk (chunk))
         chunk = emptyChunk;
 
     *data = chunk.data();
@@ -407,7 +411,7 @@ void VstPlugin::applyPendingChunk()
 
 int VstPlugin::applyChunk (std::string const& text)
 {
-    if (text.size() <= emptyObjectLength || text == emptyChunk)
+    if (isEmptyChunk (text))
         return onEmptyChunk() ? 1 : 0;
     return root != nullptr && root->setState (text) ? 1 : 0;
 }

@@ -83,6 +83,8 @@ public:
     int numMidiInputChannels = 16, numMidiOutputChannels = 0;
 
 protected:
+    static bool isEmptyChunk (std::string const& text);
+
     std::recursive_mutex stateMutex; // keeps saving, restoring and the loading of presets apart
 
 private:

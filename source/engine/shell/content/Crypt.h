@@ -21,11 +21,6 @@ public:
 class GlobalCrypt : public Crypt
 {
 public:
-    enum
-    {
-        firstInstrumentUid = 4
-    };
-
     GlobalCrypt() : Crypt ("Vorto") {}
     std::string const& getString (int index) const { return strings.at ((size_t) index); }
 

@@ -1,0 +1,260 @@
+#include "engine/shell/EngineVst.h"
+
+#include "engine/plugins/PluginFactory.h"
+#include "engine/plugins/ScopedValue.h"
+#include "engine/shell/content/Base64.h"
+#include "engine/shell/content/ContentFiles.h"
+
+#include <filesystem>
+
+namespace Vto
+{
+EngineContent::EngineContent (std::string const& folder, std::string const& archiveName)
+    : archive (folder + "/" + archiveName)
+{
+    description.folder = folder;
+    loadDescription (description, archive);
+    parameters.load (archive);
+}
+
+EngineVst::EngineVst (audioMasterCallback host, EngineContent& content)
+    : VstPlugin (host, new PluginEvents, &content.description, &content.parameters, nullptr), content (content)
+{
+    if (description->getName().empty())
+        return;
+
+    PluginFactory::get();
+
+    add (hub().presetRequested, [this] (std::string const& name) { loadPreset (name, nullptr); });
+    add (hub().projectQuery, [this] (VtoProject*& answer) { answer = project.get(); });
+    add (hub().expansionPresetRequested,
+         [this] (VtoExpansion const* from, std::string const& name) { loadPreset (name, from); });
+    add (hub().stateApplied, [this] { reloadAllParameterValues(); });
+}
+
+EngineVst::~EngineVst()
+{
+    // Whichever thread the host deletes the engine on, nobody will run calls that are left for another.
+    hub().getUiThreadChecker()->recordCurrentThread();
+    router.setInstrument (nullptr);
+    root = nullptr;
+
+    if (instrument != nullptr)
+        std::exchange (instrument, nullptr)->destroy();
+}
+
+void EngineVst::open()
+{
+    VstPlugin::open();
+    if (root != nullptr || description->getName().empty())
+        return;
+
+    // The shell applies only what differs from the stored value.
+    auto const rate = (float) updateSampleRate();
+    sampleRate = 0;
+    setSampleRate (rate);
+    setBlockSize (updateBlockSize());
+
+    inputGain = description->getInputLevelScaling();
+    outputGain = description->getOutputLevelScaling();
+    project = std::make_unique<VtoProject> (*description, &hub());
+    project->open (content.archive, supportsPluginVersions);
+
+    auto const numPresets = (int32_t) project->getMainExpansion()->presets.size();
+    effect.numPrograms = numPresets == 1 ? 0 : numPresets;
+
+    instrument = new Ostrak::KeyboardStateMidiProcessor<Instrument> (*project, &router);
+    instrument->start();
+    root = instrument;
+    router.setInstrument (instrument);
+
+    instrument->makePrimary (true);
+    instrument->readPitchAndTuningSettings();
+    instrument->notifyExpansionLoaded();
+    initialSound = readSound();
+}
+
+void EngineVst::close()
+{
+    VstPlugin::close();
+    if (instrument == nullptr)
+        return;
+
+    instrument->makePrimary (false);
+    instrument->stop();
+}
+
+void EngineVst::idle()
+{
+    std::lock_guard const guard (stateMutex);
+
+    hub().getUiThreadChecker()->recordCurrentThread();
+    applyPendingChunk();
+    flushDisplayUpdate();
+    hub().getMainTimer()->tick();
+    router.deliverLateValues();
+    router.resetTriggers();
+    hub().editorTick.fire();
+}
+
+void EngineVst::processReplacing (float** in, float** out, int32_t frames)
+{
+    try
+    {
+        VstPlugin::processReplacing (in, out, frames);
+    }
+    catch (...)
+    {
+        // The rest of the block is silent; an exception would take the host down.
+    }
+}
+
+bool EngineVst::beginEdit (int32_t index)
+{
+    if (index < 0 || index >= effect.numParams)
+        return true;
+
+    router.beginEdit (index);
+    return VstPlugin::beginEdit (index);
+}
+
+bool EngineVst::endEdit (int32_t index)
+{
+    if (index < 0 || index >= effect.numParams)
+        return true;
+
+    router.endEdit (index);
+    return VstPlugin::endEdit (index);
+}
+
+std::string EngineVst::getProgramName (int index) const
+{
+    if (project == nullptr)
+        return {};
+
+    auto const& presets = project->getMainExpansion()->presets;
+    return (size_t) index < presets.size() ? presets[(size_t) index] : std::string();
+}
+
+void EngineVst::setProgram (int index)
+{
+    auto const name = getProgramName (index);
+    if (name.empty())
+        return;
+
+    beginSetProgram();
+    curProgram = index;
+    hub().expansionPresetRequested.fire (project->getMainExpansion(), name);
+    endSetProgram();
+}
+
+void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
+{
+    if (instrument == nullptr)
+        return;
+
+    std::lock_guard const guard (stateMutex);
+    hub().presetLoading.fire();
+
+    {
+        // The instrument would announce the load twice, and before it has its name.
+        ScopedValue const muted (hub().stateApplied.enabled, false);
+        instrument->loadPreset (name, from);
+        instrument->setProgramName (std::filesystem::path (name).stem().string());
+    }
+
+    hub().stateApplied.fire();
+    updateDisplay();
+}
+
+void EngineVst::reloadAllParameterValues()
+{
+    router.refreshValues();
+    displayUpdatePending = true;
+}
+
+bool EngineVst::onEmptyChunk()
+{
+    if (instrument != nullptr)
+        instrument->notifyExpansionLoaded();
+    return true;
+}
+
+int EngineVst::applyChunk (std::string const& text)
+{
+    if (isEmptyChunk (text))
+    {
+        refusedState.clear();
+        return VstPlugin::applyChunk (text);
+    }
+
+    // Without content there is no instrument, and the user has been told why.
+    if (instrument != nullptr)
+    {
+        auto const problem = applySound (text);
+
+        if (problem.empty())
+        {
+            refusedState.clear();
+            return 1;
+        }
+
+        showEngineAlert ("The saved state of " + description->getName() + " was not loaded: " + problem);
+    }
+
+    refusedState = text;
+    return 0;
+}
+
+std::string EngineVst::applySound (std::string const& text)
+{
+    picojson::value sound;
+    if (auto const error = Ostrak::parseStateText (sound, text); ! error.empty())
+        return "it is damaged, " + error;
+
+    auto const textOf = [&] (char const* key) { return Ostrak::getMemberOr (sound, key, std::string()); };
+    if (textOf ("path") != instrument->getPath())
+        return "it is no patch of this engine";
+
+    // Its plug-ins would load, but none of this product's parameters would find them.
+    if (auto const source = textOf ("sourceProject"), own = description->getVstId();
+        ! source.empty() && ! own.empty() && source != own)
+        return "it belongs to another product (\"" + source + "\")";
+
+    try
+    {
+        return instrument->setState (sound) ? "" : "its patch cannot be used by this version";
+    }
+    catch (std::exception const& error)
+    {
+        return error.what();
+    }
+}
+
+picojson::value EngineVst::readSound()
+{
+    picojson::value sound { picojson::object() };
+
+    if (instrument != nullptr)
+    {
+        router.deliverLateValues();
+        instrument->getState (sound);
+    }
+
+    return sound;
+}
+
+std::string EngineVst::readChunk()
+{
+    auto sound = readSound();
+    auto& members = Ostrak::makeObject (sound);
+
+    if (members.empty() || (! refusedState.empty() && Ostrak::toJsonText (sound) == Ostrak::toJsonText (initialSound)))
+        return refusedState;
+
+    if (! refusedState.empty())
+        members["refusedState"] = picojson::value (base64Encode (refusedState.data(), refusedState.size()));
+
+    return Ostrak::toStateText (sound, description->useCompression());
+}
+} // namespace Vto
