@@ -30,15 +30,10 @@ void LayerVoiceManager::takeMode()
     const bool legato = wantedLegato;
 
     if (newLimit != limit || legato != trueLegato)
-    {
         forgetLine();
 
-        // The new mode knows nothing of the line's key, and might never release it.
-        if (current != nullptr && current->held && legato != trueLegato)
-            current->steal();
-
+    if (newLimit != limit)
         current = nullptr;
-    }
 
     limit = newLimit;
     trueLegato = legato;
