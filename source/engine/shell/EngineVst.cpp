@@ -9,6 +9,39 @@
 
 namespace Vto
 {
+namespace
+{
+constexpr char const* unusablePatch = "cannot be used by this version";
+
+std::string textOf (picojson::value const& patch, char const* key)
+{
+    return Ostrak::getMemberOr (patch, key, std::string());
+}
+
+// Answers what keeps the text from being a patch, or the reference to a preset.
+std::string parsePatch (picojson::value& patch, std::string const& text, Instrument& instrument)
+{
+    if (text.empty())
+        return "empty or missing";
+
+    if (auto const error = Ostrak::parseStateText (patch, text); ! error.empty())
+        return "not JSON, " + error;
+
+    bool const isPatch = textOf (patch, "path") == instrument.getPath()
+                         && (patch.get ("uid").is<std::string>() || patch.get ("params").is<picojson::array>());
+    return isPatch || ! textOf (patch, "internalPresetPath").empty() ? "" : "not a patch of this engine";
+}
+
+void explainFailedPreset (std::string const& name, VtoExpansion const& from, Instrument& instrument)
+{
+    picojson::value patch;
+    auto const fileName = "presets/" + name;
+    auto const problem =
+        parsePatch (patch, from.files != nullptr ? from.files->loadToString (fileName) : "", instrument);
+    showContentAlert (fileName, from.path, problem.empty() ? unusablePatch : problem);
+}
+} // namespace
+
 EngineContent::EngineContent (std::string const& folder, std::string const& archiveName)
     : archive (folder + "/" + archiveName)
 {
@@ -159,7 +192,10 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
     {
         // The instrument would announce the load twice, and before it has its name.
         ScopedValue const muted (hub().stateApplied.enabled, false);
-        instrument->loadPreset (name, from);
+
+        if (! instrument->loadPreset (name, from) && from != nullptr)
+            explainFailedPreset (name, *from, *instrument);
+
         instrument->setProgramName (std::filesystem::path (name).stem().string());
     }
 
@@ -199,7 +235,7 @@ int EngineVst::applyChunk (std::string const& text)
             return 1;
         }
 
-        showEngineAlert ("The saved state of " + description->getName() + " was not loaded: " + problem);
+        showEngineAlert ("The state given to " + description->getName() + " was not loaded: " + problem);
     }
 
     refusedState = text;
@@ -209,21 +245,18 @@ int EngineVst::applyChunk (std::string const& text)
 std::string EngineVst::applySound (std::string const& text)
 {
     picojson::value sound;
-    if (auto const error = Ostrak::parseStateText (sound, text); ! error.empty())
-        return "it is damaged, " + error;
 
-    auto const textOf = [&] (char const* key) { return Ostrak::getMemberOr (sound, key, std::string()); };
-    if (textOf ("path") != instrument->getPath())
-        return "it is no patch of this engine";
+    if (auto const problem = parsePatch (sound, text, *instrument); ! problem.empty())
+        return problem;
 
     // Its plug-ins would load, but none of this product's parameters would find them.
-    if (auto const source = textOf ("sourceProject"), own = description->getVstId();
+    if (auto const source = textOf (sound, "sourceProject"), own = description->getVstId();
         ! source.empty() && ! own.empty() && source != own)
-        return "it belongs to another product (\"" + source + "\")";
+        return "belongs to another product (\"" + source + "\")";
 
     try
     {
-        return instrument->setState (sound) ? "" : "its patch cannot be used by this version";
+        return instrument->setState (sound) ? "" : unusablePatch;
     }
     catch (std::exception const& error)
     {
