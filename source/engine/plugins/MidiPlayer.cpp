@@ -23,6 +23,12 @@ bool VtoMidiPlayer::handleMidiEvent (VstMidiEvent& event)
 void VtoMidiPlayer::bypassChanged()
 {
     if (! bypassed)
+        queueIsStale = true;
+}
+
+void VtoMidiPlayer::followBypass()
+{
+    if (queueIsStale && queueIsStale.exchange (false))
         clearEvents();
 }
 

@@ -26,10 +26,16 @@ public:
     /** True without a voice. */
     bool handleMidiEvent (VstMidiEvent& event);
 
-    /** A player that is switched on again drops what it had queued before. */
+    /** Any thread: only marks the queue of a player that is switched on again for emptying. */
     void bypassChanged() override;
 
     bool processReplacingRange (float**, float**, int, int) override { return true; }
+
+protected:
+    void followBypass() override;
+
+private:
+    std::atomic<bool> queueIsStale { false };
 };
 
 class VtoMidiPlayer::MidiPlayerVoice : public VtoVoice

@@ -30,6 +30,9 @@ public:
     /** The first voice's as of the last control tick, 0 without one. Any thread. */
     float getOutputValue (int output);
 
+    /** The depth that links apply at that "Mod amount": the neutral one while the modulator is bypassed. */
+    float getEffectiveAmount (float amount) const { return ! bypassed ? amount : bipolarMode != 0 ? 0.5f : 0.0f; }
+
     /** The name that the patch gives to an output, or empty. */
     std::string getNameAt (int index) const;
 
@@ -79,7 +82,7 @@ private:
     void showOutputs();
     VtoPlugin* findTarget (std::string const& targetUid) const;
     bool canReachFromVoices (VtoPlugin const& target, int64_t parameter) const;
-    Link addLink (VtoPlugin& target, Ostrak::ModulationLinkModel const& description);
+    Link addLink (VtoPlugin& target, Ostrak::ModulationLinkModel description);
     void connect (size_t index, VtoPlugin& target);
     void disconnect (size_t index);
     void reconnectAll();
@@ -89,7 +92,7 @@ private:
     void describeLinksTo (std::string const& targetUid, int parameter, std::vector<Ostrak::ModulationLinkModel>& found);
     void announceLinkCount();
 
-    picojson::value pendingLinks; // read, but not made before all their targets exist
+    picojson::array pendingLinks; // read, but not made before all their targets exist
     std::vector<std::string> customOutputs;
     std::array<std::atomic<float>, 128> shownOutputs {};
     std::atomic<int> numShownOutputs { 0 }; // 0 while no voice plays

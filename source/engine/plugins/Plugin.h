@@ -259,9 +259,10 @@ private:
     Parameter const* findRow (int index) const;
     void switchBypass (float value);
     void redrawCurve();
+    void deriveUidFromOwner();
     void showUnmodulatedValues();
     void dispatchParameterChanges();
-    void readSettings (picojson::value const& state);
+    void readSettings (picojson::value const& stored);
     void readFeedbackPlugin (picojson::value const& state);
     void restartFeedbackVoices();
     std::unique_ptr<Ostrak::IVoiceManager> createPreparedVoices();

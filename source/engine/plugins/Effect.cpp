@@ -1,0 +1,147 @@
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+
+VtoEffect::VtoEffect (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
+    : VtoPlugin (instrument, uid, info)
+{
+    addParameter ("Dry/Wet", 1);
+    addParameter ("unused");
+}
+
+void VtoEffect::voicesRebuilt()
+{
+    if (hub() != nullptr)
+        hub()->effectVoicesRebuilt.fire (this);
+}
+
+// This may be any thread, so it only states the wish; the ramp itself is moved in followBypass.
+void VtoEffect::setBypassed (bool on)
+{
+    bool const askedTwice = bypassWanted.exchange (on) == on;
+    bool const fades = hasBypassFade() && ! (instrument != nullptr && instrument->applyingState);
+
+    if (fades && on && ! askedTwice)
+        return;
+
+    if (! fades)
+        skipFade = true;
+
+    bypassed = on;
+    bypassChanged();
+}
+
+void VtoEffect::followBypass()
+{
+    constexpr float fadeSeconds = 0.2f;
+    float const target = bypassWanted ? 0.0f : 1.0f;
+
+    if (skipFade && skipFade.exchange (false))
+        bypassFade.start (target, 0);
+    else if (target != bypassFade.target)
+        bypassFade.start (target, (int) (getSampleRate() * fadeSeconds));
+
+    VtoPlugin::followBypass();
+}
+
+void VtoEffect::advanceBypassFade (int frames)
+{
+    bypassFade.advance (frames);
+
+    if (bypassFade.remaining > 0 || bypassFade.target != 0 || bypassed || ! bypassWanted)
+        return;
+
+    bypassed = true;
+
+    if (! bypassWanted) // another thread switched it on again just now
+        bypassed = false;
+
+    bypassChanged();
+}
+
+// The voice with a smoothed "Dry/Wet"
+
+void VtoEffect::DryWetVoice::clearState()
+{
+    glide.setTime (smoothingMs, plugin->getSampleRate());
+    glide.snap (paramValue (dryWet));
+}
+
+Smoother& VtoEffect::DryWetVoice::wet()
+{
+    if (glide.target != paramValue (dryWet))
+        glide.setTarget (paramValue (dryWet));
+
+    return glide;
+}
+
+// The voice that works on whole blocks
+
+void VtoEffect::BlockVoice::setBlockLength (int frames)
+{
+    int length = 1;
+
+    while (length <= frames / 2)
+        length *= 2;
+
+    if (length == blockLength)
+        return;
+
+    storage.assign (6 * (size_t) length, 0.0f);
+    blockLength = length;
+    fillPosition = 0;
+
+    float* next = storage.data();
+
+    for (auto* pair : { gathered, gatheredBefore, processed })
+        for (int side = 0; side < 2; ++side, next += length)
+            pair[side] = next;
+}
+
+void VtoEffect::BlockVoice::clearState()
+{
+    std::fill (storage.begin(), storage.end(), 0.0f);
+    fillPosition = 0;
+}
+
+bool VtoEffect::BlockVoice::process (float** in, float** out, int offset, int frames)
+{
+    bool goesOn = true;
+
+    for (int const end = offset + frames; offset < end && blockLength > 0;)
+    {
+        int const count = std::min (blockLength - fillPosition, end - offset);
+
+        for (int side = 0; side < 2; ++side)
+            std::copy_n (in[side] + offset, count, gathered[side] + fillPosition);
+
+        writeOutput (in, out, offset, count);
+        offset += count;
+        fillPosition += count;
+
+        if (fillPosition == blockLength)
+        {
+            goesOn = processBlock (gathered, processed, blockLength);
+            std::swap (gathered, gatheredBefore);
+            fillPosition = 0;
+        }
+    }
+    return goesOn;
+}
+
+void VtoEffect::BlockVoice::writeOutput (float** in, float** out, int offset, int frames)
+{
+    float const amount = paramValue (dryWet);
+
+    for (int side = 0; side < 2; ++side)
+    {
+        float const* dry = delayDrySignal ? gatheredBefore[side] + fillPosition : in[side] + offset;
+        float const* wet = processed[side] + fillPosition;
+
+        for (int i = 0; i < frames; ++i)
+            out[side][offset + i] = mix (dry[i], wet[i], amount);
+    }
+}
+
+} // namespace Vto

@@ -1,0 +1,290 @@
+// The plug-in base's voices: how they are made and replaced, how notes and audio reach them, and their own base.
+#include "engine/plugins/Plugin.h"
+
+namespace Vto
+{
+
+std::unique_ptr<Ostrak::IVoiceManager> VtoPlugin::createPreparedVoices()
+{
+    std::unique_ptr<Ostrak::IVoiceManager> manager (createVoiceManager());
+
+    if (manager != nullptr)
+        manager->forEachVoice ([] (Ostrak::IVoice* voice) { static_cast<VtoVoice*> (voice)->prepare(); });
+
+    return manager;
+}
+
+// The slow part comes before the hold, so that the sound stops for as short a time as can be.
+void VtoPlugin::recreateVoiceManager()
+{
+    auto fresh = createPreparedVoices();
+    RenderHold const hold (instrument);
+    voices.publish (std::move (fresh));
+}
+
+void VtoPlugin::rebuildVoices (bool notify, bool startGlobal)
+{
+    auto fresh = createPreparedVoices();
+    RenderHold const hold (instrument);
+    voices.publish (std::move (fresh));
+
+    if (feedbackPlugin != nullptr)
+        feedbackPlugin->rebuildVoices (notify, startGlobal);
+
+    // A plug-in inside another gets its voices started by the voices of that one.
+    if (startGlobal && parentPlugin == nullptr)
+        startGlobalVoice();
+
+    // Hosted effects once more: only now do they have a voice that links can end at.
+    if (notify)
+        for (auto* rebuilt = this; rebuilt != nullptr; rebuilt = rebuilt->feedbackPlugin)
+            rebuilt->voicesRebuilt();
+}
+
+void VtoPlugin::rebuildRootVoices()
+{
+    auto* root = this;
+
+    while (root->parentPlugin != nullptr)
+        root = root->parentPlugin;
+
+    RenderHold const hold (instrument);
+    root->rebuildVoices (false, false);
+    root->startGlobalVoice();
+
+    // The links from modulators went with the old voices.
+    for (auto* rebuilt = this; rebuilt != nullptr; rebuilt = rebuilt->parentPlugin)
+        rebuilt->voicesRebuilt();
+}
+
+void VtoPlugin::startGlobalVoice()
+{
+    constexpr uint8_t noKey = 255;
+    constexpr int8_t fullVelocity = 127;
+
+    if (processingLevel == 0)
+        return;
+
+    RenderHold const hold (instrument);
+
+    if (auto manager = voices.read(); manager && manager->getNumActiveVoices() == 0)
+        if (auto* voice = manager->noteOn (noKey, fullVelocity, 0, nullptr))
+            static_cast<VtoVoice*> (voice)->startAsGlobalVoice();
+}
+
+Ostrak::IVoice* VtoPlugin::startVoice (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent)
+{
+    auto manager = voices.read();
+    return manager ? manager->noteOn (key, velocity, channel, parent) : nullptr;
+}
+
+void VtoPlugin::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
+{
+    if (auto manager = voices.read())
+        manager->noteOn (key, (int8_t) velocity, channel, nullptr);
+}
+
+void VtoPlugin::noteOff (uint8_t channel, uint8_t key, uint8_t velocity)
+{
+    if (auto manager = voices.read())
+        manager->noteOff (key, velocity, channel);
+}
+
+void VtoPlugin::allNotesOff (int channel)
+{
+    if (auto manager = voices.read())
+        manager->allNotesOff (channel);
+}
+
+void VtoPlugin::pitchBend (uint8_t channel, float value)
+{
+    if (auto manager = voices.read())
+        manager->pitchBend (channel, value);
+}
+
+void VtoPlugin::sustainPedal (uint8_t channel, bool down)
+{
+    if (auto manager = voices.read())
+        manager->sustainPedal (channel, down);
+}
+
+void VtoPlugin::killAllVoices (bool markOnly)
+{
+    if (auto manager = voices.read())
+        manager->killAllVoices (markOnly);
+}
+
+void VtoPlugin::suspend()
+{
+    if (auto manager = voices.read())
+        manager->suspend();
+}
+
+void VtoPlugin::resume()
+{
+    if (auto manager = voices.read())
+        manager->resume();
+}
+
+void VtoPlugin::setSampleRate (float rate)
+{
+    RenderHold const hold (instrument);
+    forEachVoice ([rate] (VtoVoice& voice) { voice.setSampleRate (rate); });
+}
+
+void VtoPlugin::clearAllVoices()
+{
+    forEachVoice ([] (VtoVoice& voice) { voice.clearState(); });
+}
+
+bool VtoPlugin::processRange (float** in, float** out, int offset, int frames)
+{
+    followBypass();
+    auto manager = voices.read();
+    return manager && manager->process (in, out, offset, frames);
+}
+
+bool VtoPlugin::processReplacingRange (float** in, float** out, int offset, int frames)
+{
+    followBypass();
+    auto manager = voices.read();
+    return manager && manager->processReplacing (in, out, offset, frames);
+}
+
+void VtoPlugin::renderBypassed (float** buffers, int offset, int frames)
+{
+    followBypass();
+    forEachActiveVoice ([&] (VtoVoice& voice) { voice.renderBypassed (buffers, offset, frames); });
+}
+
+// The voice
+
+VtoPlugin::VtoVoice::VtoVoice (VtoPlugin* plugin)
+    : IVoiceWithFadeout (plugin), ModulationTarget ((size_t) plugin->getNumParameters())
+{
+}
+
+void VtoPlugin::VtoVoice::start()
+{
+    // All values first: the reaction to one parameter may read the others.
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = plugin->getParameter ((int) i);
+
+    IVoiceWithFadeout::start();
+    startFeedbackVoice();
+    announceParameters();
+
+    if (isNewest())
+        getPlugin()->showUnmodulatedValues();
+
+    clearState();
+}
+
+void VtoPlugin::VtoVoice::setSampleRate (float)
+{
+    prepare();
+    clearState();
+    announceParameters();
+    clearState();
+}
+
+void VtoPlugin::VtoVoice::announceParameters()
+{
+    for (size_t i = 0; i < values.size(); ++i)
+        handleParameterChange ((int) i, values[i]);
+}
+
+void VtoPlugin::VtoVoice::startAsGlobalVoice()
+{
+    if (parent == nullptr)
+        applyModulation();
+}
+
+void VtoPlugin::VtoVoice::controlTick()
+{
+    applyModulation();
+
+    if (feedbackVoice != nullptr)
+        feedbackVoice->controlTick();
+}
+
+void VtoPlugin::VtoVoice::setTargetValue (int index, float value)
+{
+    if (index < 0 || (size_t) index >= values.size() || values[(size_t) index] == value)
+        return;
+
+    values[(size_t) index] = value;
+    handleParameterChange (index, value);
+
+    if (isNewest())
+        getPlugin()->setDisplayedParameterValue (index, value);
+}
+
+bool VtoPlugin::VtoVoice::isNewest() const
+{
+    auto const* newest = manager != nullptr ? manager->getLastActiveVoice() : nullptr;
+    return newest == this || newest == nullptr;
+}
+
+void VtoPlugin::VtoVoice::detachFromParent()
+{
+    removeAllLinks();
+    IVoiceWithFadeout::detachFromParent();
+    releaseFeedbackVoice();
+}
+
+void VtoPlugin::VtoVoice::childDetached (IVoice* child)
+{
+    if (child == feedbackVoice)
+        feedbackVoice = nullptr;
+}
+
+// Off and on again: the hosted effect drops its tail, so that it doesn't come back with the host.
+void VtoPlugin::VtoVoice::bypassChanged (bool bypassed)
+{
+    if (bypassed && feedbackVoice != nullptr && ! feedbackVoice->getPlugin()->bypassed)
+    {
+        feedbackVoice->bypassChanged (true);
+        feedbackVoice->bypassChanged (false);
+    }
+}
+
+VtoPlugin::VtoVoice* VtoPlugin::VtoVoice::findVoiceOfPlugin (uint64_t serial)
+{
+    if (plugin->serialNumber == serial)
+        return this;
+
+    return feedbackVoice != nullptr ? feedbackVoice->findVoiceOfPlugin (serial) : nullptr;
+}
+
+Ostrak::TuningScale const& VtoPlugin::VtoVoice::getTuningScale() const
+{
+    auto const* instrument = getPlugin()->instrument;
+    return instrument != nullptr ? instrument->tuning : Ostrak::defaultTuningScale();
+}
+
+void VtoPlugin::VtoVoice::startFeedbackVoice()
+{
+    releaseFeedbackVoice();
+
+    if (auto* effect = getPlugin()->feedbackPlugin)
+        feedbackVoice = static_cast<VtoVoice*> (effect->startVoice (key, velocity, channel, this));
+}
+
+void VtoPlugin::VtoVoice::releaseFeedbackVoice()
+{
+    if (auto* voice = std::exchange (feedbackVoice, nullptr))
+        voice->removeFromManager();
+}
+
+void VtoPlugin::VtoVoice::processFeedback (Stereo& frame, int position)
+{
+    if (feedbackVoice == nullptr || feedbackVoice->getPlugin()->bypassed)
+        return;
+
+    ScopedValue const atFrame (pieceFrame, pieceFrame + position);
+    float* channels[] { &frame[0], &frame[1] };
+    feedbackVoice->process (channels, channels, 0, 1);
+}
+
+} // namespace Vto

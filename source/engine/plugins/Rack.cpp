@@ -1,0 +1,54 @@
+#include "engine/plugins/Rack.h"
+
+namespace Vto
+{
+namespace
+{
+std::string cloneSuffix (int64_t cloneIndex) { return "[" + std::to_string (cloneIndex + 1) + "]"; }
+
+/** Turns the state of the clone before (or of the original) into that of the next. */
+void advanceClone (picojson::value& state, int64_t cloneIndex)
+{
+    auto const oldSuffix = cloneSuffix (cloneIndex - 1), newSuffix = cloneSuffix (cloneIndex);
+
+    auto const renumber = [&] (std::string& name)
+    {
+        if (auto const position = name.find (oldSuffix); position != std::string::npos)
+            name.replace (position, oldSuffix.size(), newSuffix);
+        else
+            name += newSuffix;
+    };
+
+    Ostrak::Serializable::updateValueForKeys (state, { "uid", "mainEnv", "self", "instanceName" }, renumber);
+    membersOf (state)["cloneIndex_"] = picojson::value (cloneIndex);
+}
+} // namespace
+
+void forEachMemberState (picojson::array const& elements, std::function<void (picojson::value const&)> const& call)
+{
+    for (auto const& element : elements)
+    {
+        if (Ostrak::getMember (element, "path").is<picojson::null>())
+            continue;
+
+        call (element);
+
+        auto const numClones = memberOr<int64_t> (element, "numClone", 0);
+        auto const& uid = Ostrak::getMember (element, "uid");
+
+        if (numClones < 1 || ! uid.is<std::string>())
+            continue;
+
+        auto clone = element;
+        membersOf (clone)["clonedFrom_"] = uid;
+        membersOf (clone)["editorCollapsed"] = picojson::value (true);
+
+        for (int64_t index = 1; index <= numClones; ++index)
+        {
+            advanceClone (clone, index);
+            call (clone);
+        }
+    }
+}
+
+} // namespace Vto
