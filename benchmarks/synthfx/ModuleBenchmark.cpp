@@ -1,0 +1,68 @@
+// Each module at its defaults over noise, at 48 kHz in blocks of 128: the mean share of a core and that of the
+// slowest block.
+
+#include "support/CoreShare.h"
+#include "synthfx/ModuleBench.h"
+
+using namespace Belvik::Qz4M;
+using namespace bench;
+
+namespace
+{
+constexpr int blocksPerSecond = second / blockSize;
+constexpr double blockSeconds = blockSize / double (rate);
+
+/** Of three runs each block's fastest counts: an interruption does not hit the same block three times. */
+double findSlowestBlock (const char* name, const Rig::Settings& settings, const Sound& input)
+{
+    std::vector<double> times (27 * blocksPerSecond, 1.0);
+
+    for (int run = 0; run < 3; ++run)
+    {
+        Rig rig (name, settings);
+        Sound sound = input;
+
+        for (size_t block = 0; block < times.size(); ++block)
+        {
+            if (block % blocksPerSecond == 0)
+                sound = input;
+
+            const double start = GetThreadSeconds();
+            rig.process (sound, int (block % blocksPerSecond) * blockSize, blockSize);
+            times[block] = std::min (times[block], GetThreadSeconds() - start);
+            rig.module->idle();
+        }
+    }
+
+    return *std::max_element (times.begin(), times.end());
+}
+
+void measure (benchmark::State& state, const char* name, const Rig::Settings& settings)
+{
+    const Sound input { noise (second, 0.25f, 1), noise (second, 0.25f, 2) };
+    Rig rig (name, settings);
+    state.counters["slowest%"] = 100.0 * findSlowestBlock (name, settings, input) / blockSeconds;
+    const CoreShare share (state, 1.0);
+
+    for (auto _ : state)
+        benchmark::DoNotOptimize (rig.run (input));
+}
+
+void add (const std::string& title, const char* name, const Rig::Settings& settings = {})
+{
+    benchmark::RegisterBenchmark (title.c_str(), measure, name, settings)
+        ->Iterations (20)
+        ->Unit (benchmark::kMillisecond);
+}
+
+[[maybe_unused]] const bool registered = []
+{
+    for (const auto& entry : getCatalogue())
+        add (entry.name, entry.name);
+
+    // Settings that cost far more than the defaults.
+    add ("Decimator/filtered", "Decimator", { { "PreFilter", 1.0f }, { "PostFilter", 1.0f }, { "LFORate", 0.0f } });
+    add ("VintageFilter/24dB", "VintageFilter", { { "Mode", 1.0f } });
+    return true;
+}();
+} // namespace

@@ -1,0 +1,70 @@
+#include "synthfx/Catalogue.h"
+
+#include "synthfx/drive/DriveEffects.h"
+#include "synthfx/dynamics/Compressor.h"
+#include "synthfx/dynamics/DynamicsEffects.h"
+#include "synthfx/eq/EqEffects.h"
+#include "synthfx/stereo/StereoEffects.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+template <typename Module, auto... options>
+std::unique_ptr<qvDSP> create (qvDSP_Parent* owner, HostContext* context)
+{
+    return std::make_unique<Module> (owner, context, options...);
+}
+} // namespace
+
+const std::vector<CatalogueEntry>& getCatalogue()
+{
+    static const std::vector<CatalogueEntry> catalogue {
+        // Equalisers
+        { "Glorn", create<Glorn> },
+        { "GraphicEQ", create<GraphicEQ> },
+        { "HarmonicEQ", create<HarmonicEQ> },
+        { "KillEQ", create<KillEQ> },
+        { "ParametricEQ", create<ParametricEQ> },
+        { "ThreeBandEQ", create<ThreeBandEQ> },
+
+        // Dynamics
+        { "Compressor", create<Compressor> },
+        { "DeEsser", create<DeEsser> },
+        { "Dyn3Compressor", create<Dyn3Compressor> },
+        { "Expander", create<Expander> },
+        { "Gate", create<Gate> },
+        { "Maximizer", create<Maximizer> },
+        { "NoiseGate", create<NoiseGate> },
+        { "Pumper", create<Pumper> },
+        { "SafetyLimiter", create<SafetyLimiter> },
+        { "Transient", create<Transient> },
+
+        // Drive
+        { "AmpSimulator", create<AmpSimulator> },
+        { "Decimator", create<Decimator> },
+        { "DiodeClip", create<DiodeClip> },
+        { "Distortion", create<Distortion> },
+        { "Enhancer", create<Enhancer> },
+        { "FuzzWah", create<FuzzWah> },
+        { "TubeDrive", create<TubeDrive> },
+        { "VintageFilter", create<VintageFilter> },
+        { "Vinyl", create<Vinyl> },
+
+        // Stereo
+        { "StereoPanTrim", create<StereoPanTrim> },
+        { "StereoWidth", create<StereoWidth> },
+    };
+
+    return catalogue;
+}
+
+std::unique_ptr<qvDSP> createModule (std::string_view name, qvDSP_Parent* owner, HostContext* context)
+{
+    for (const auto& entry : getCatalogue())
+        if (name == entry.name)
+            return entry.create (owner, context);
+
+    return nullptr;
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+namespace Belvik::Qz4M
+{
+/** Left ([0]) and right ([1]) as two lanes of one register. Arithmetic works lane by lane, also with a plain float. */
+using Stereo = float __attribute__ ((vector_size (8)));
+using StereoDouble = double __attribute__ ((vector_size (16)));
+
+inline Stereo both (float x) { return Stereo { x, x }; }
+inline Stereo swapped (Stereo x) { return Stereo { x[1], x[0] }; }
+inline float sum (Stereo x) { return x[0] + x[1]; }
+inline float mid (Stereo x) { return 0.5f * (x[0] + x[1]); }
+inline float side (Stereo x) { return 0.5f * (x[0] - x[1]); }
+inline Stereo fromMidSide (float middle, float sides) { return Stereo { middle + sides, middle - sides }; }
+inline float peak (Stereo x) { return std::max (std::abs (x[0]), std::abs (x[1])); }
+inline Stereo magnitude (Stereo x) { return x < 0.0f ? -x : x; }
+inline StereoDouble toDouble (Stereo x) { return __builtin_convertvector(x, StereoDouble); }
+inline Stereo toFloat (StereoDouble x) { return __builtin_convertvector(x, Stereo); }
+
+inline void unpack (Stereo x, float* left, float* right)
+{
+    *left = x[0];
+    *right = x[1];
+}
+
+/** Moves both sides towards each other: 0 leaves them, 0.5 makes them equal. */
+inline Stereo narrowed (Stereo x, float amount) { return x + amount * (swapped (x) - x); }
+
+inline float clip (float x, float limit = 1.0f) { return std::min (std::max (x, -limit), limit); }
+
+inline Stereo clip (Stereo x, float limit = 1.0f)
+{
+    const Stereo raised = x < both (-limit) ? both (-limit) : x;
+    return raised > both (limit) ? both (limit) : raised;
+}
+
+/** The frames of one call. Input and output may be the same memory: read a frame before writing it. */
+struct Block
+{
+    const float* inLeft;
+    const float* inRight;
+    float* outLeft;
+    float* outRight;
+    int frames;
+
+    Stereo read (int frame) const { return Stereo { inLeft[frame], inRight[frame] }; }
+
+    void write (int frame, Stereo x) const
+    {
+        outLeft[frame] = x[0];
+        outRight[frame] = x[1];
+    }
+
+    void add (int frame, Stereo x) const { write (frame, Stereo { outLeft[frame], outRight[frame] } + x); }
+
+    /** Runs a function from Stereo to Stereo over all frames. */
+    template <typename Function>
+    void transform (Function&& function) const
+    {
+        for (int frame = 0; frame < frames; ++frame)
+            write (frame, function (read (frame)));
+    }
+};
+} // namespace Belvik::Qz4M

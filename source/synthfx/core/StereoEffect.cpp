@@ -1,0 +1,83 @@
+#include "synthfx/core/StereoEffect.h"
+
+#if defined(__SSE__)
+#include <xmmintrin.h>
+#endif
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+/** Decaying states would slow a block down a hundredfold, and the library cannot count on its owner to prevent it. */
+class ScopedDenormalFlush
+{
+#if defined(__SSE__)
+public:
+    ScopedDenormalFlush() { _mm_setcsr (previous | flushAndTreatAsZero); }
+    ~ScopedDenormalFlush() { _mm_setcsr (previous); }
+
+private:
+    static constexpr unsigned flushAndTreatAsZero = 0x8040;
+    const unsigned previous = _mm_getcsr();
+#endif
+};
+} // namespace
+
+bool StereoEffect::prepare (HostContext* newContext)
+{
+    Qz4Effect::prepare (newContext);
+    preparing = true;
+    reset();
+
+    for (int slot = 0; slot < int (values.size()); ++slot)
+        reapply (slot);
+
+    snapGlides();
+    settle();
+    preparing = false;
+    prepared = true;
+    return true;
+}
+
+void StereoEffect::setParameter (int64_t slot, float v)
+{
+    qvDSP::setParameter (slot, v);
+
+    if (hasSlot (slot))
+        reapply (int (slot));
+}
+
+bool StereoEffect::process (float* const* in, float* const* out, int64_t frames, uint64_t* flags, int64_t offset)
+{
+    if (! prepared)
+        return true;
+
+    if (tailEnded (flags, frames) && ! isBusy())
+    {
+        snapGlides();
+        rest (int (frames));
+        return true;
+    }
+
+    *flags &= ~silentOutputFlag;
+    [[maybe_unused]] const ScopedDenormalFlush flush;
+
+    for (int64_t start = offset, end = offset + frames; start < end; start += blockSize)
+    {
+        for (auto* glide : glides)
+            glide->begin (controlStep);
+
+        render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start,
+                  int (std::min<int64_t> (blockSize, end - start)) });
+    }
+
+    finishBlock ((*flags & silentInputFlag) != 0, out, frames, offset);
+    return true;
+}
+
+void StereoEffect::snapGlides()
+{
+    for (auto* glide : glides)
+        glide->snap();
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "synthfx/core/Laws.h"
+#include "synthfx/core/Module.h"
+
+namespace Belvik::Qz4M
+{
+/** The course that effects have in common. An effect brings a slot table, `reset`, `apply` and `render`.
+
+    prepare:      reset, apply for every slot, glides snap, settle
+    setParameter: store, apply
+    process:      tail check, glides begin, render
+*/
+class StereoEffect : public Qz4Effect
+{
+public:
+    using Qz4Effect::Qz4Effect;
+
+    bool prepare (HostContext* newContext) override;
+    void setParameter (int64_t slot, float v) override;
+    bool process (float* const* in, float* const* out, int64_t frames, uint64_t* flags, int64_t offset) override;
+
+protected:
+    /** Sizes buffers for the rate and clears all state. */
+    virtual void reset() {}
+    /** Turns a stored value into working values. Also runs before the first `prepare`, while there are no buffers. */
+    virtual void apply (int slot, float v) = 0;
+    /** Ends `prepare`, with all values applied. */
+    virtual void settle() {}
+    /** Gets 1 to `blockSize` frames, with denormals flushed. */
+    virtual void render (Block block) = 0;
+    /** True keeps the effect awake after its tail. */
+    virtual bool isBusy() const { return false; }
+    /** Runs in place of `render` while the effect sleeps. */
+    virtual void rest (int /*frames*/) {}
+
+    /** Call in the constructor: these glides begin with every block, and snap in `prepare` and in sleep. */
+    template <typename... Glides>
+    void addGlides (Glides&... added)
+    {
+        (glides.push_back (&added), ...);
+    }
+
+    /** Gives each argument the state of a new one. */
+    template <typename... States>
+    static void clear (States&... states)
+    {
+        ((states = States {}), ...);
+    }
+
+    bool isPreparing() const { return preparing; }
+    void reapply (int slot) { apply (slot, valueOf (slot)); }
+    void showAs (int slot, const qvParameterType& type) { descriptors[size_t (slot)].type = &type; }
+
+    float valueOf (int slot) const { return values[size_t (slot)]; }
+    float displayOf (int slot) const { return descriptors[size_t (slot)].type->toDisplayValue (valueOf (slot)); }
+    int indexOf (int slot) const { return descriptors[size_t (slot)].type->valueToIndex (valueOf (slot)); }
+    bool isOn (int slot) const { return valueOf (slot) >= 0.5f; }
+
+    /** Of a slot in dB. */
+    float gainOf (int slot) const { return decibelsToGain (displayOf (slot)); }
+    /** What a bell or a shelf takes for a slot in dB. */
+    float amplitudeOf (int slot) const { return decibelsToGain (0.5f * displayOf (slot)); }
+    float qOf (int slot) const { return qvParameterTypeQ::toQ (valueOf (slot)); }
+    /** Of a slot in ms. */
+    float framesOf (int slot) const { return displayOf (slot) * 0.001f * sampleRate; }
+    /** Follower coefficient of a slot in seconds. */
+    float timeCoefficientOf (int slot) const { return timeCoefficient (displayOf (slot), sampleRate); }
+    /** One-pole coefficient of a slot in Hz. */
+    float cutoffOf (int slot) const { return cutoffAt (displayOf (slot)); }
+    /** The same for a high cut that opens fully at the top of its range. */
+    float highCutOf (int slot) const { return valueOf (slot) > 0.99f ? 1.0f : cutoffOf (slot); }
+
+    float cutoffAt (float hertz) const { return onePoleCoefficient (hertz * inverseSampleRate); }
+    float getSamplesPerBeat() const { return float (host().samplesPerBeat); }
+
+private:
+    void snapGlides();
+
+    std::vector<Glide*> glides;
+    bool preparing = false;
+    bool prepared = false;
+};
+} // namespace Belvik::Qz4M

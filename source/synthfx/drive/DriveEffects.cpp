@@ -1,0 +1,692 @@
+#include "synthfx/drive/DriveEffects.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+/** Off-centre saturation that still maps 0 to 0. */
+Stereo saturateBiased (Stereo x, float bias) { return softSaturate (x + bias) - softSaturate (bias); }
+
+/** Has a slope of 1 at 0. */
+Stereo tube (Stereo x) { return saturateBiased (x, 0.5f) * (1.0f / (1.0f - square (softSaturate (0.5f)))); }
+
+/** Keeps a resonating filter within 2. */
+Stereo tame (Stereo x) { return 2.0f * softSaturate (0.5f * x); }
+
+ControlClock makeCutoffClock (float rate) { return { std::max (1, int (0.0007f * rate)) }; }
+
+const qvParameterType& getLfoRateType (bool synced)
+{
+    return synced ? static_cast<const qvParameterType&> (types::divisions) : types::lfoRate;
+}
+
+const qvParameterTypeFloat tubeDrive { "%.1f", "dB", 0.0f, 36.0f };
+const auto clipLevel = decibelRange (-24.0f, 0.0f);
+
+const ParameterDescriptor tubeDriveTable[] {
+    { "Drive", "Drive", &tubeDrive, 0.25f },
+    { "Headroom", "Headroom", &clipLevel, 1.0f },
+    { "Saturation", "Saturation", &types::percent, 0.5f },
+    { "Output", "Output", &types::output, 0.5f },
+};
+} // namespace
+
+TubeDrive::TubeDrive (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (tubeDriveTable);
+    addGlides (input, saturation, output);
+}
+
+void TubeDrive::reset() { dcBlocker = { cutoffAt (10.0f) }; }
+
+void TubeDrive::apply (int, float)
+{
+    input.target = gainOf (driveSlot) / gainOf (headroomSlot);
+    saturation.target = valueOf (saturationSlot);
+    output.target = gainOf (headroomSlot) / std::sqrt (gainOf (driveSlot)) * gainOf (outputSlot);
+}
+
+void TubeDrive::render (Block block)
+{
+    block.transform (
+        [this] (Stereo x)
+        {
+            x *= input.next();
+            return dcBlocker.highPass (lerp (clip (x), tube (x), saturation.next())) * output.next();
+        });
+}
+
+//==============================================================================
+namespace
+{
+enum Curve
+{
+    softCurve,
+    hardCurve,
+    tubeCurve,
+    foldCurve,
+    rectifyCurve
+};
+
+Stereo distort (int curve, Stereo x)
+{
+    switch (curve)
+    {
+        case softCurve: return x / (1.0f + magnitude (x));
+        case hardCurve: return clip (x);
+        case tubeCurve: return tube (x) / 1.5f;
+        case foldCurve: return Stereo { std::sin (x[0]), std::sin (x[1]) };
+        default: return magnitude (softSaturate (x));
+    }
+}
+
+const qvParameterTypeString curves { "Soft|Hard|Tube|Fold|Rectify" };
+const qvParameterTypeFloat distortionDrive { "%.1f", "dB", 0.0f, 48.0f };
+
+const ParameterDescriptor distortionTable[] {
+    { "Mode", "Mode", &curves, 0.0f },
+    { "Drive", "Drive", &distortionDrive, 0.25f },
+    { "Bias", "Bias", &types::biPercent, 0.5f },
+    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
+    { "HighCut", "High Cut", &types::highCut, 1.0f },
+    { "Tone", "Tone", &types::biPercent, 0.5f },
+    { "PostCut", "Post Cut", &types::highCut, 1.0f },
+    { "Output", "Output", &types::output, 0.5f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+};
+} // namespace
+
+Distortion::Distortion (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (distortionTable);
+    addGlides (drive, bias, bass, treble, mix);
+}
+
+void Distortion::reset()
+{
+    clear (inputFilter, postCut);
+    dcBlocker = { cutoffAt (10.0f) };
+    toneSplit = { cutoffAt (1000.0f) };
+}
+
+void Distortion::apply (int, float)
+{
+    const float tilt = decibelsToGain (12.0f * bipolar (valueOf (toneSlot)));
+    drive.target = gainOf (driveSlot);
+    bias.target = bipolar (valueOf (biasSlot));
+    bass.target = gainOf (outputSlot) / tilt;
+    treble.target = gainOf (outputSlot) * tilt;
+    mix.target = valueOf (mixSlot);
+    inputFilter.lowCut.coefficient = cutoffOf (lowCutSlot);
+    inputFilter.highCut.coefficient = highCutOf (highCutSlot);
+    postCut.coefficient = highCutOf (postCutSlot);
+}
+
+void Distortion::render (Block block)
+{
+    block.transform (
+        [this, curve = indexOf (modeSlot)] (Stereo x)
+        {
+            const Stereo y = dcBlocker.highPass (distort (curve, inputFilter.process (x) * drive.next() + bias.next()));
+            const Stereo low = toneSplit.lowPass (y);
+            return lerp (x, postCut.lowPass (low * bass.next() + (y - low) * treble.next()), mix.next());
+        });
+}
+
+//==============================================================================
+namespace
+{
+const qvParameterTypeFloat diodeDrive { "%.1f", "dB", 0.0f, 40.0f };
+const auto lowPassCutoff = hertzRange (200.0f, 20000.0f);
+
+const ParameterDescriptor diodeClipTable[] {
+    { "Drive", "Drive", &diodeDrive, 0.25f },          { "Threshold", "Threshold", &clipLevel, 0.7f },
+    { "Hardness", "Hardness", &types::percent, 0.5f }, { "Symmetry", "Symmetry", &types::biPercent, 0.5f },
+    { "Cutoff", "Cutoff", &lowPassCutoff, 1.0f },      { "Resonance", "Resonance", &types::percent, 0.0f },
+    { "Output", "Output", &types::output, 0.5f },      { "Mix", "Mix", &types::percent, 1.0f },
+};
+} // namespace
+
+DiodeClip::DiodeClip (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (diodeClipTable);
+    addGlides (drive, output, mix);
+}
+
+void DiodeClip::reset()
+{
+    filter.reset();
+    clock = makeCutoffClock (sampleRate);
+}
+
+void DiodeClip::apply (int, float)
+{
+    const float symmetry = bipolar (valueOf (symmetrySlot));
+    positiveThreshold = decibelsToGain (displayOf (thresholdSlot) - 12.0f * std::max (symmetry, 0.0f));
+    negativeThreshold = decibelsToGain (displayOf (thresholdSlot) + 12.0f * std::min (symmetry, 0.0f));
+    softness = 0.5f * (1.0f - valueOf (hardnessSlot)) + 0.001f;
+    cutoff = 2.0f * displayOf (cutoffSlot) * inverseSampleRate;
+    drive.target = gainOf (driveSlot);
+    output.target = gainOf (outputSlot) / std::sqrt (drive.target);
+    mix.target = valueOf (mixSlot);
+}
+
+float DiodeClip::conduct (float x) const
+{
+    const float threshold = x > 0.0f ? positiveThreshold : negativeThreshold;
+    const float excess = std::abs (x) - threshold, knee = threshold * softness;
+    return excess > 0.0f ? std::copysign (threshold + knee * std::log (1.0f + excess / knee), x) : x;
+}
+
+void DiodeClip::render (Block block)
+{
+    block.transform (
+        [this] (Stereo x)
+        {
+            if (clock.tick())
+                filter.setCutoffAndResonance (cutoff, valueOf (resonanceSlot));
+
+            const Stereo driven = x * drive.next();
+            return lerp (x, filter.processPair (0, Stereo { conduct (driven[0]), conduct (driven[1]) }) * output.next(),
+                         mix.next());
+        });
+}
+
+//==============================================================================
+namespace
+{
+const ParameterDescriptor enhancerTable[] {
+    { "LowFreq", "Low Freq", &types::eqLow, 0.4f },
+    { "LowAmount", "Low Amount", &types::percent, 0.0f },
+    { "HighFreq", "High Freq", &types::highCut, 0.4f },
+    { "HighAmount", "High Amount", &types::percent, 0.0f },
+    { "Harmonics", "Harmonics", &types::percent, 0.5f },
+    { "Output", "Output", &types::output, 0.5f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+};
+} // namespace
+
+Enhancer::Enhancer (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (enhancerTable);
+    addGlides (lowAmount, highAmount, harmonics, output, mix);
+}
+
+void Enhancer::reset() { clear (lowSplit, highSplit); }
+
+void Enhancer::apply (int, float)
+{
+    lowSplit.coefficient = cutoffOf (lowFreqSlot);
+    highSplit.coefficient = cutoffOf (highFreqSlot);
+    lowAmount.target = 2.0f * valueOf (lowAmountSlot);
+    highAmount.target = 2.0f * valueOf (highAmountSlot);
+    harmonics.target = valueOf (harmonicsSlot);
+    output.target = gainOf (outputSlot);
+    mix.target = valueOf (mixSlot);
+}
+
+void Enhancer::render (Block block)
+{
+    block.transform (
+        [this] (Stereo x)
+        {
+            const Stereo bass = softSaturate (lowSplit.lowPass (x)), treble = highSplit.highPass (x);
+            const Stereo sparkle = lerp (treble, softSaturate (4.0f * treble), harmonics.next());
+            return lerp (x, (x + bass * lowAmount.next() + sparkle * highAmount.next()) * output.next(), mix.next());
+        });
+}
+
+//==============================================================================
+namespace
+{
+const auto holdRate = hertzRange (200.0f, 48000.0f);
+const auto decimatorRelease = secondsRange (0.005f, 2.0f);
+const qvParameterTypeFloat bits { "%.1f", nullptr, 1.0f, 16.0f };
+const qvParameterTypeFloat stereoPhase { "%.0f", "deg", 0.0f, 180.0f };
+const qvParameterTypeString lfoWaves { "Sine|Tri|Saw|Square" };
+
+const ParameterDescriptor decimatorTable[] {
+    { "Rate", "Rate", &holdRate, 1.0f },
+    { "Bits", "Bits", &bits, 1.0f },
+    { "Jitter", "Jitter", &types::percent, 0.0f },
+    { "PreFilter", "Pre Filter", &types::onOff, 0.0f },
+    { "PostFilter", "Post Filter", &types::onOff, 0.0f },
+    { "Cutoff", "Cutoff", &lowPassCutoff, 1.0f },
+    { "Resonance", "Resonance", &types::percent, 0.0f },
+    { "LFOWave", "LFO Wave", &lfoWaves, 0.0f },
+    { "LfoSync", "LFO Sync", &types::onOff, 0.0f },
+    { "LfoRate", "LFO Rate", &types::lfoRate, 0.5f },
+    { "LFORate", "LFO > Rate", &types::biPercent, 0.5f },
+    { "LFOCutoff", "LFO > Cutoff", &types::biPercent, 0.5f },
+    { "EnvRate", "Env > Rate", &types::biPercent, 0.5f },
+    { "EnvRelease", "Env Release", &decimatorRelease, 0.5f },
+    { "Output", "Output", &types::output, 0.5f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+    { "LFOStereo", "LFO Stereo", &stereoPhase, 0.0f },
+};
+} // namespace
+
+Decimator::Decimator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (decimatorTable, 16);
+    addGlides (output, mix);
+}
+
+void Decimator::reset()
+{
+    clear (channels[0], channels[1], lfo, envelope);
+    clock = makeCutoffClock (sampleRate);
+}
+
+void Decimator::apply (int, float)
+{
+    showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
+    lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
+    holdStep = displayOf (rateSlot) / sampleRate;
+    levels = std::exp2 (displayOf (bitsSlot) - 1.0f);
+    cutoff = 2.0f * displayOf (cutoffSlot) * inverseSampleRate;
+    envelope.release = timeCoefficientOf (envReleaseSlot);
+    output.target = gainOf (outputSlot);
+    mix.target = valueOf (mixSlot);
+}
+
+float Decimator::decimate (Channel& channel, float x, float lfoValue, bool retune)
+{
+    constexpr float sweepOctaves = 4.0f, lowestHoldRate = 100.0f;
+    const float sweep = bipolar (valueOf (lfoToRateSlot)) * lfoValue
+                        + bipolar (valueOf (envToRateSlot)) * std::min (envelope.state, 1.0f);
+    const float step =
+        std::clamp (holdStep * std::exp2 (sweepOctaves * sweep), lowestHoldRate * inverseSampleRate, 1.0f);
+
+    channel.preFilter.coefficient = isOn (preFilterSlot) ? onePoleCoefficient (0.4f * step) : 1.0f;
+    x = channel.preFilter.lowPass (x);
+    channel.holdPhase += step * (1.0f + 0.5f * valueOf (jitterSlot) * randomBipolar());
+
+    if (channel.holdPhase >= 1.0f)
+    {
+        channel.holdPhase -= float (int (channel.holdPhase));
+        channel.held = std::floor (x * levels + 0.5f) / levels;
+    }
+
+    if (retune)
+        channel.postFilter.setCutoffAndResonance (
+            cutoff * std::exp2 (sweepOctaves * bipolar (valueOf (lfoToCutoffSlot)) * lfoValue),
+            valueOf (resonanceSlot));
+
+    return isOn (postFilterSlot) ? channel.postFilter.processStage (0, channel.held) : channel.held;
+}
+
+void Decimator::render (Block block)
+{
+    lfo.beginBlock (isOn (lfoSyncSlot), host());
+
+    block.transform (
+        [this, wave = indexOf (lfoWaveSlot), rightOffset = 0.5f * valueOf (lfoStereoSlot)] (Stereo x)
+        {
+            envelope.follow (peak (x));
+            const float phase = lfo.next();
+            const bool retune = clock.tick();
+            const Stereo y { decimate (channels[0], x[0], TempoLfo::shape (wave, phase), retune),
+                             decimate (channels[1], x[1], TempoLfo::shape (wave, fraction (phase + rightOffset)),
+                                       retune) };
+            return lerp (x, y * output.next(), mix.next());
+        });
+}
+
+//==============================================================================
+namespace
+{
+const qvParameterTypeFloat upTo60dB { "%.0f", "dB", 0.0f, 60.0f };
+const qvParameterTypeFloat upTo36dB { "%.0f", "dB", 0.0f, 36.0f };
+const qvParameterTypeString modModes { "LFO|Env" };
+const auto fuzzTone = hertzRange (500.0f, 12000.0f);
+const auto wahLow = hertzRange (100.0f, 1000.0f);
+const auto upperMids = hertzRange (1000.0f, 8000.0f);
+const auto wahAttack = secondsRange (0.0005f, 0.1f);
+const auto upToOneSecond = secondsRange (0.01f, 1.0f);
+
+const ParameterDescriptor fuzzWahTable[] {
+    { "FuzzOn", "Fuzz On", &types::onOff, 1.0f },
+    { "Fuzz", "Fuzz", &upTo60dB, 0.5f },
+    { "Tone", "Tone", &fuzzTone, 0.5f },
+    { "Bias", "Bias", &types::percent, 0.2f },
+    { "FuzzLevel", "Fuzz Level", &types::dB12, 0.25f },
+    { "WahOn", "Wah On", &types::onOff, 1.0f },
+    { "WahFirst", "Wah First", &types::onOff, 0.0f },
+    { "Wah", "Wah", &types::percent, 0.5f },
+    { "WahLow", "Wah Low", &wahLow, 0.2f },
+    { "WahHigh", "Wah High", &upperMids, 0.8f },
+    { "WahQ", "Wah Q", &types::percent, 0.6f },
+    { "ModOn", "Mod On", &types::onOff, 1.0f },
+    { "ModDepth", "Mod Depth", &types::biPercent, 0.5f },
+    { "EnvGain", "Env Gain", &upTo36dB, 0.5f },
+    { "EnvAttack", "Env Attack", &wahAttack, 0.3f },
+    { "ModMode", "Mod Mode", &modModes, 0.0f },
+    { "ModRate", "Mod Rate", &types::divisions, 0.6f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+};
+} // namespace
+
+FuzzWah::FuzzWah (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (fuzzWahTable);
+    addGlides (drive, level, mix);
+}
+
+void FuzzWah::reset()
+{
+    clear (tone, filter, lfo, envelope, pedal);
+    dcBlocker = { cutoffAt (20.0f) };
+    clock = makeCutoffClock (sampleRate);
+}
+
+void FuzzWah::apply (int, float)
+{
+    isOn (modModeSlot) ? showAs (modRateSlot, upToOneSecond) : showAs (modRateSlot, types::divisions);
+    lfo.setRate (true, valueOf (modRateSlot), host());
+    pedal.coefficient = onePoleCoefficient (std::min (0.1f, 20.0f * lfo.increment));
+    envelope.attack = timeCoefficientOf (envAttackSlot);
+    envelope.release = timeCoefficient (upToOneSecond.toDisplayValue (valueOf (modRateSlot)), sampleRate);
+    envelopeGain = gainOf (envGainSlot);
+    lowestCutoff = 2.0f * displayOf (wahLowSlot) * inverseSampleRate;
+    sweepRatio = displayOf (wahHighSlot) / displayOf (wahLowSlot);
+    tone.coefficient = cutoffOf (toneSlot);
+    drive.target = gainOf (fuzzSlot);
+    level.target = 4.0f * square (valueOf (fuzzLevelSlot));
+    mix.target = valueOf (mixSlot);
+}
+
+void FuzzWah::movePedal (Stereo x)
+{
+    const float phase = lfo.next(), loudness = envelope.follow (peak (x)) * envelopeGain;
+    const float modulation =
+        isOn (modModeSlot) ? std::min (1.0f, loudness) : 0.5f * TempoLfo::shape (TempoLfo::sine, phase);
+    const float position =
+        pedal.lowPass (valueOf (wahSlot) + (isOn (modOnSlot) ? bipolar (valueOf (modDepthSlot)) * modulation : 0.0f));
+
+    if (clock.tick())
+        filter.setCutoffAndResonance (lowestCutoff * std::pow (sweepRatio, std::clamp (position, 0.0f, 1.0f)),
+                                      0.5f + 0.45f * valueOf (wahQSlot));
+}
+
+Stereo FuzzWah::fuzz (Stereo x)
+{
+    const Stereo y =
+        tone.lowPass (dcBlocker.highPass (saturateBiased (x * drive.next(), valueOf (biasSlot)))) * level.next();
+    return isOn (fuzzOnSlot) ? y : x;
+}
+
+Stereo FuzzWah::wah (Stereo x) { return isOn (wahOnSlot) ? tame (filter.processPair (0, x)) : x; }
+
+void FuzzWah::render (Block block)
+{
+    lfo.beginBlock (true, host());
+
+    block.transform (
+        [this, wahFirst = isOn (wahFirstSlot)] (Stereo x)
+        {
+            movePedal (x);
+            return lerp (x, wahFirst ? fuzz (wah (x)) : wah (fuzz (x)), mix.next());
+        });
+}
+
+//==============================================================================
+namespace
+{
+const qvParameterTypeString filterModes { "LP 12|LP 24|HP 12|HP 24" };
+const auto audibleRange = hertzRange (20.0f, 20000.0f);
+const auto filterAttack = secondsRange (0.0005f, 0.5f);
+const auto filterRelease = secondsRange (0.005f, 5.0f);
+
+const ParameterDescriptor vintageFilterTable[] {
+    { "Mode", "Mode", &filterModes, 0.0f },
+    { "Cutoff", "Cutoff", &audibleRange, 0.7f },
+    { "Resonance", "Resonance", &types::percent, 0.2f },
+    { "Fat", "Fat", &types::percent, 0.2f },
+    { "EnvDepth", "Env Depth", &types::biPercent, 0.5f },
+    { "Attack", "Attack", &filterAttack, 0.3f },
+    { "Release", "Release", &filterRelease, 0.5f },
+    { "LFODepth", "LFO Depth", &types::percent, 0.0f },
+    { "LFORate", "LFO Rate", &types::lfoRate, 0.5f },
+    { "LFOSync", "LFO Sync", &types::onOff, 0.0f },
+    { "Output", "Output", &types::output, 0.5f },
+};
+} // namespace
+
+VintageFilter::VintageFilter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (vintageFilterTable);
+    addGlides (fat, output);
+}
+
+void VintageFilter::reset()
+{
+    clear (filter, decimators[0], decimators[1], lfo, envelope, previous);
+    clock = makeCutoffClock (sampleRate);
+}
+
+void VintageFilter::apply (int, float)
+{
+    showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
+    lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
+    filter.mode = indexOf (modeSlot) < 2 ? MultiPoleFilter::lowPassMode : MultiPoleFilter::highPassMode;
+    isSteep = indexOf (modeSlot) % 2 == 1;
+    envelope.attack = timeCoefficientOf (attackSlot);
+    envelope.release = timeCoefficientOf (releaseSlot);
+    fat.target = valueOf (fatSlot);
+    output.target = gainOf (outputSlot);
+}
+
+void VintageFilter::retune()
+{
+    const float octaves = 5.0f * bipolar (valueOf (envDepthSlot)) * std::min (envelope.state, 1.0f)
+                          + 3.0f * valueOf (lfoDepthSlot) * TempoLfo::shape (TempoLfo::sine, lfo.phase);
+    filter.setCutoffAndResonance (displayOf (cutoffSlot) * std::exp2 (octaves) * inverseSampleRate,
+                                  valueOf (resonanceSlot));
+}
+
+Stereo VintageFilter::step (Stereo x)
+{
+    const Stereo y = tame (filter.processPair (0, lerp (x, softSaturate (drive * x) * makeUp, fat.current)));
+    return isSteep ? tame (filter.processPair (2, y)) : y;
+}
+
+void VintageFilter::render (Block block)
+{
+    lfo.beginBlock (isOn (lfoSyncSlot), host());
+
+    block.transform (
+        [this] (Stereo x)
+        {
+            envelope.follow (peak (x));
+            lfo.next();
+            drive = 1.0f + 7.0f * fat.next();
+            makeUp = 1.0f / std::sqrt (drive);
+
+            if (clock.tick())
+                retune();
+
+            const Stereo first = step (0.5f * (x + std::exchange (previous, x)));
+            const Stereo second = step (x);
+            return Stereo { decimators[0].process (first[0], second[0]), decimators[1].process (first[1], second[1]) }
+                   * output.next();
+        });
+}
+
+//==============================================================================
+namespace
+{
+const qvParameterTypeFloat vinylDrive { "%.1f", "dB", 0.0f, 24.0f };
+const qvParameterTypeFloat noiseHold { "%.1f", "s", 0.0f, 2.0f };
+const auto noiseTone = hertzRange (500.0f, 16000.0f);
+const auto noiseRelease = secondsRange (0.05f, 5.0f);
+
+const ParameterDescriptor vinylTable[] {
+    { "Drive", "Drive", &vinylDrive, 0.2f },         { "Freq", "Freq", &lowPassCutoff, 0.7f },
+    { "Reso", "Reso", &types::percent, 0.1f },       { "Saturation", "Saturation", &types::percent, 0.3f },
+    { "Wide", "Wide", &types::width, 0.5f },         { "NoiseLevel", "Noise Level", &types::percent, 0.2f },
+    { "Density", "Density", &types::percent, 0.3f }, { "Tone", "Tone", &noiseTone, 0.5f },
+    { "Pops", "Pops", &types::percent, 0.2f },       { "Hold", "Hold", &noiseHold, 0.2f },
+    { "Release", "Release", &noiseRelease, 0.5f },
+};
+} // namespace
+
+Vinyl::Vinyl (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (vinylTable);
+    addGlides (drive, saturation, makeUp, width, noiseLevel);
+}
+
+void Vinyl::reset()
+{
+    clear (filter, tone, gate, pop, holdRemaining);
+    clock = makeCutoffClock (sampleRate);
+}
+
+void Vinyl::apply (int, float)
+{
+    drive.target = gainOf (driveSlot);
+    makeUp.target = 1.0f / std::sqrt (drive.target);
+    saturation.target = valueOf (saturationSlot);
+    width.target = 2.0f * valueOf (wideSlot);
+    noiseLevel.target = square (valueOf (noiseLevelSlot));
+    cutoff = 2.0f * displayOf (freqSlot) * inverseSampleRate;
+    tone.coefficient = cutoffOf (toneSlot);
+    crackleChance = 400.0f * square (valueOf (densitySlot)) * inverseSampleRate;
+    popChance = 2.0f * valueOf (popsSlot) * inverseSampleRate;
+    holdFrames = int (displayOf (holdSlot) * sampleRate);
+    gate.attack = 0.01f;
+    gate.release = timeCoefficientOf (releaseSlot);
+}
+
+float Vinyl::nextGate (float level)
+{
+    const bool musicPlays = level > 0.001f;
+    holdRemaining = musicPlays ? holdFrames : std::max (holdRemaining - 1, 0);
+    return musicPlays || holdRemaining == 0 ? gate.follow (musicPlays ? 1.0f : 0.0f) : gate.state;
+}
+
+Stereo Vinyl::nextNoise()
+{
+    const auto hissAndCrackle = [this]
+    { return 0.1f * randomBipolar() + (randomUnipolar() < crackleChance ? 2.0f * randomBipolar() : 0.0f); };
+    pop = randomUnipolar() < popChance ? randomBipolar() : 0.995f * pop;
+    return tone.lowPass (Stereo { hissAndCrackle(), hissAndCrackle() } + pop);
+}
+
+void Vinyl::render (Block block)
+{
+    block.transform (
+        [this] (Stereo x)
+        {
+            if (clock.tick())
+                filter.setCutoffAndResonance (cutoff, 0.9f * valueOf (resoSlot));
+
+            const Stereo driven = x * drive.next();
+            const Stereo y =
+                filter.processPair (0, lerp (driven, softSaturate (driven), saturation.next())) * makeUp.next();
+            return fromMidSide (mid (y), side (y) * width.next())
+                   + nextNoise() * (noiseLevel.next() * nextGate (peak (x)));
+        });
+}
+
+//==============================================================================
+namespace
+{
+const qvParameterTypeFloat secondStageDrive { "%.0f", "dB", 0.0f, 24.0f };
+const auto inputCutFrequency = hertzRange (20.0f, 500.0f);
+const auto brightFrequency = hertzRange (500.0f, 5000.0f);
+const auto bassFrequency = hertzRange (50.0f, 500.0f);
+const auto middleFrequency = hertzRange (200.0f, 2000.0f);
+const auto topFrequency = hertzRange (2000.0f, 10000.0f);
+const auto cabinetFrequency = hertzRange (40.0f, 200.0f);
+
+const ParameterDescriptor ampTable[] {
+    { "Drive", "Drive", &upTo60dB, 0.4f },
+    { "Bass", "Bass", &types::trim, 0.5f },
+    { "Middle", "Middle", &types::trim, 0.5f },
+    { "Treble", "Treble", &types::trim, 0.5f },
+    { "Presence", "Presence", &types::trim, 0.5f },
+    { "Master", "Master", &upTo36dB, 0.3f },
+    { "Sag", "Sag", &types::percent, 0.3f },
+    { "Bright", "Bright", &types::onOff, 0.0f },
+    { "Cabinet", "Cabinet", &types::onOff, 1.0f },
+    { "Output", "Output", &types::output, 0.5f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+    { "InputCut", "Input Cut", &inputCutFrequency, 0.4f },
+    { "BrightFreq", "Bright Freq", &brightFrequency, 0.5f },
+    { "Bias", "Bias", &types::percent, 0.3f },
+    { "Stage2", "Stage 2", &secondStageDrive, 0.4f },
+    { "BassFreq", "Bass Freq", &bassFrequency, 0.5f },
+    { "MiddleFreq", "Middle Freq", &middleFrequency, 0.5f },
+    { "MiddleQ", "Middle Q", &types::q, 0.3f },
+    { "TrebleFreq", "Treble Freq", &upperMids, 0.5f },
+    { "PresenceFreq", "Presence Freq", &topFrequency, 0.5f },
+    { "CabinetLow", "Cabinet Low", &cabinetFrequency, 0.4f },
+    { "CabinetHigh", "Cabinet High", &topFrequency, 0.5f },
+    { "SagTime", "Sag Time", &upToOneSecond, 0.5f },
+};
+} // namespace
+
+AmpSimulator::AmpSimulator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (ampTable, 11);
+    addGlides (bright, drive, secondStage, master, cabinetShare, output, mix);
+}
+
+void AmpSimulator::reset()
+{
+    clear (inputCut, brightSplit, load);
+    coupling = { cutoffAt (20.0f) };
+}
+
+void AmpSimulator::apply (int, float)
+{
+    constexpr float slope = 0.7f, cabinetQ = 0.9f;
+    toneStack[0].setLowShelf (isPreparing(), displayOf (bassFreqSlot), amplitudeOf (bassSlot), slope, 1.0f, sampleRate);
+    toneStack[1].setPeaking (isPreparing(), displayOf (middleFreqSlot), amplitudeOf (middleSlot), qOf (middleQSlot),
+                             1.0f, sampleRate);
+    toneStack[2].setHighShelf (isPreparing(), displayOf (trebleFreqSlot), amplitudeOf (trebleSlot), slope, 1.0f,
+                               sampleRate);
+    presence.setHighShelf (isPreparing(), displayOf (presenceFreqSlot), amplitudeOf (presenceSlot), slope, 1.0f,
+                           sampleRate);
+    cabinet[0].setHighPass (isPreparing(), displayOf (cabinetLowSlot), cabinetQ, 1.0f, sampleRate);
+    cabinet[1].setLowPass (isPreparing(), displayOf (cabinetHighSlot), cabinetQ, 1.0f, sampleRate);
+
+    inputCut.coefficient = cutoffOf (inputCutSlot);
+    brightSplit.coefficient = cutoffOf (brightFreqSlot);
+    load.coefficient = timeCoefficientOf (sagTimeSlot);
+
+    bright.target = isOn (brightSlot) ? 1.0f : 0.0f;
+    cabinetShare.target = isOn (cabinetSlot) ? 1.0f : 0.0f;
+    drive.target = gainOf (driveSlot);
+    secondStage.target = gainOf (secondStageSlot);
+    master.target = gainOf (masterSlot);
+    output.target = 0.25f * gainOf (outputSlot);
+    mix.target = valueOf (mixSlot);
+}
+
+Stereo AmpSimulator::preamplify (Stereo x)
+{
+    x = inputCut.highPass (x);
+    x += brightSplit.highPass (x) * bright.next();
+    x = coupling.highPass (saturateBiased (x * drive.next(), valueOf (biasSlot)));
+    return softSaturate (x * secondStage.next());
+}
+
+Stereo AmpSimulator::amplify (Stereo x)
+{
+    const float supply = 1.0f - 0.5f * valueOf (sagSlot) * std::min (load.lowPass (peak (x)), 1.0f);
+    return presence.process (softSaturate (x * master.next()) * supply);
+}
+
+void AmpSimulator::render (Block block)
+{
+    block.transform (
+        [this] (Stereo x)
+        {
+            const Stereo y = amplify (processSeries (toneStack, preamplify (x)));
+            return lerp (x, lerp (y, processSeries (cabinet, y), cabinetShare.next()) * output.next(), mix.next());
+        });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "synthfx/core/StereoEffect.h"
+#include "synthfx/dsp/Followers.h"
+
+#include <cstring>
+
+namespace Belvik::Qz4M
+{
+/** A feed-forward compressor. Other effects own one and run it sample by sample. */
+class Compressor final : public StereoEffect
+{
+public:
+    enum Slot
+    {
+        modeSlot,
+        kneeSlot,
+        thresholdSlot,
+        ratioSlot,
+        attackSlot,
+        releaseSlot,
+        lowSensSlot,
+        highSensSlot,
+        outputSlot,
+        punchSlot,
+        adaptSlot,
+        adaptRateSlot
+    };
+
+    Compressor (qvDSP_Parent*, HostContext*);
+
+    Stereo compress (Stereo x) { return x * (detect (x) * output.target); }
+
+    Stereo compressKeyed (Stereo x, Stereo key)
+    {
+        return x * (detect (key) * (output.current += (output.target - output.current) * outputSmoothing));
+    }
+
+    void processStereoSample (float& left, float& right) { unpack (compress (Stereo { left, right }), &left, &right); }
+
+    void processStereoSampleKeyed (float& left, float& right, float keyLeft, float keyRight)
+    {
+        unpack (compressKeyed (Stereo { left, right }, Stereo { keyLeft, keyRight }), &left, &right);
+    }
+
+    float deepestGain = 1.0f; ///< the lowest since `prepare`
+
+private:
+    enum Mode
+    {
+        normal,
+        punch,
+        adapt
+    };
+
+    static constexpr int unityEntry = 64;
+
+    void reset() override;
+    void apply (int slot, float v) override;
+    void settle() override { output.snap(); }
+    void render (Block) override;
+    void buildCurve();
+
+    /** A float is its own logarithm: the exponent picks the entry, the mantissa leads to the next one. */
+    float lookUp (float power) const
+    {
+        uint32_t bits;
+        std::memcpy (&bits, &power, sizeof (bits));
+        const int entry = std::clamp (int (bits >> 23 & 0xFF) - 127 + unityEntry, 0, 2 * unityEntry - 1);
+        return lerp (curve[entry], curve[entry + 1], float (bits & 0x7FFFFF) * 0x1p-23f);
+    }
+
+    float detect (Stereo key)
+    {
+        const float wanted = lookUp (envelope.follow (square (peak (key))));
+
+        if (adaptDepth > 0.0f)
+            envelope.release = release / (1.0f + adaptDepth * activity.lowPass (wanted < 1.0f ? 1.0f : 0.0f));
+
+        deepestGain = std::min (deepestGain, gain.lowPass (wanted));
+        return gain.state;
+    }
+
+    float curve[2 * unityEntry + 1] {}; ///< gains for powers from 2^-64 to 2^64
+    Follower envelope;
+    OnePole<float> gain, activity;
+    OnePole<Stereo> lowKey, highKey;
+    Glide output;
+    float release = 1.0f, adaptDepth = 0.0f, outputSmoothing = 1.0f;
+};
+} // namespace Belvik::Qz4M

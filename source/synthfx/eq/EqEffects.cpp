@@ -1,0 +1,304 @@
+#include "synthfx/eq/EqEffects.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+enum BandType
+{
+    shelf,
+    bell,
+    cut
+};
+
+const qvParameterTypeString bandTypes { "Shelf|Bell|Cut" };
+const qvParameterTypeString cutOrders { "12 dB|24 dB" };
+const qvParameterTypeFloat shelfSlope { "%.2f", nullptr, 0.4f, 1.0f };
+
+const ParameterDescriptor parametricTable[] {
+    { "Output", "Output", &types::output, 0.5f },
+    { "LowCut", "Low Cut", &types::eqLowCut, 0.0f },
+    { "HighCut", "High Cut", &types::eqHighCut, 1.0f },
+    { "LowFreq", "Low Freq", &types::eqLow, 0.35f },
+    { "LowGain", "Low Gain", &types::cutBoost, 0.5f },
+    { "LowQ", "Low Q", &shelfSlope, 0.3f },
+    { "LowType", "Low Type", &bandTypes, 0.0f },
+    { "Mid1Freq", "Mid 1 Freq", &types::eqMid, 0.3f },
+    { "Mid1Gain", "Mid 1 Gain", &types::cutBoost, 0.5f },
+    { "Mid1Q", "Mid 1 Q", &types::q, 0.3f },
+    { "Mid2Freq", "Mid 2 Freq", &types::eqMid, 0.5f },
+    { "Mid2Gain", "Mid 2 Gain", &types::cutBoost, 0.5f },
+    { "Mid2Q", "Mid 2 Q", &types::q, 0.3f },
+    { "Mid3Freq", "Mid 3 Freq", &types::eqMid, 0.7f },
+    { "Mid3Gain", "Mid 3 Gain", &types::cutBoost, 0.5f },
+    { "Mid3Q", "Mid 3 Q", &types::q, 0.3f },
+    { "HighFreq", "High Freq", &types::eqHigh, 0.5f },
+    { "HighGain", "High Gain", &types::cutBoost, 0.5f },
+    { "HighQ", "High Q", &shelfSlope, 0.3f },
+    { "HighType", "High Type", &bandTypes, 0.0f },
+    { "LowOn", "Low On", &types::onOff, 1.0f },
+    { "Mid1On", "Mid 1 On", &types::onOff, 1.0f },
+    { "Mid2On", "Mid 2 On", &types::onOff, 1.0f },
+    { "Mid3On", "Mid 3 On", &types::onOff, 1.0f },
+    { "HighOn", "High On", &types::onOff, 1.0f },
+};
+} // namespace
+
+ParametricEQ::ParametricEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (parametricTable);
+    addGlides (output);
+}
+
+void ParametricEQ::apply (int, float)
+{
+    constexpr float flattestQ = 0.7071f;
+    output.target = gainOf (outputSlot);
+    setCut (sections[lowCut], true, valueOf (lowCutSlot) >= 0.01f, displayOf (lowCutSlot), flattestQ);
+    setCut (sections[highCut], false, valueOf (highCutSlot) <= 0.99f, displayOf (highCutSlot), flattestQ);
+    setOuterBand (true);
+    setOuterBand (false);
+
+    for (int band = 0; band < 3; ++band)
+    {
+        const int frequency = firstMidSlot + 3 * band, gain = frequency + 1, q = frequency + 2;
+        const float amplitude = isOn (firstMidOnSlot + band) ? amplitudeOf (gain) : 1.0f;
+        sections[firstMid + band].setPeaking (isPreparing(), displayOf (frequency), amplitude, qOf (q), 1.0f,
+                                              sampleRate);
+    }
+}
+
+/** An idle cut is a flat bell with the same poles, so that switching it glides like any other change. */
+void ParametricEQ::setCut (SmoothedBiquad& section, bool isLow, bool isActive, float frequency, float q)
+{
+    if (! isActive)
+        section.setPeaking (isPreparing(), frequency, 1.0f, q, 1.0f, sampleRate);
+    else if (isLow)
+        section.setHighPass (isPreparing(), frequency, q, 1.0f, sampleRate);
+    else
+        section.setLowPass (isPreparing(), frequency, q, 1.0f, sampleRate);
+}
+
+void ParametricEQ::setOuterBand (bool isLow)
+{
+    const int frequencySlot = isLow ? lowFreqSlot : highFreqSlot, gainSlot = frequencySlot + 1,
+              qSlot = frequencySlot + 2;
+    const int type = indexOf (isLow ? lowTypeSlot : highTypeSlot);
+    type == cut ? showAs (gainSlot, cutOrders) : showAs (gainSlot, types::cutBoost);
+    type == shelf ? showAs (qSlot, shelfSlope) : showAs (qSlot, types::q);
+
+    const bool isActive = isOn (isLow ? lowOnSlot : highOnSlot);
+    const float frequency = displayOf (frequencySlot), amplitude = isActive ? amplitudeOf (gainSlot) : 1.0f;
+    SmoothedBiquad* const band = &sections[isLow ? lowBand : highBand];
+
+    if (type == cut)
+        setCut (band[0], isLow, isActive, frequency, qOf (qSlot));
+    else if (type == bell)
+        band[0].setPeaking (isPreparing(), frequency, amplitude, qOf (qSlot), 1.0f, sampleRate);
+    else if (isLow)
+        band[0].setLowShelf (isPreparing(), frequency, amplitude, displayOf (qSlot), 1.0f, sampleRate);
+    else
+        band[0].setHighShelf (isPreparing(), frequency, amplitude, displayOf (qSlot), 1.0f, sampleRate);
+
+    setCut (band[1], isLow, isActive && type == cut && indexOf (gainSlot) == 1, frequency, qOf (qSlot));
+}
+
+void ParametricEQ::render (Block block)
+{
+    block.transform ([this] (Stereo x) { return processSeries (sections, x) * output.next(); });
+}
+
+//==============================================================================
+namespace
+{
+const ParameterDescriptor glornTable[] {
+    { "Low", "Low", &types::cutBoost, 0.5f },
+    { "High", "High", &types::cutBoost, 0.5f },
+};
+} // namespace
+
+Glorn::Glorn (qvDSP_Parent* parent, HostContext* hostContext)
+    : Qz4Effect (parent, hostContext), equaliser (parent, hostContext)
+{
+    setParameterTable (glornTable);
+}
+
+bool Glorn::prepare (HostContext* newContext)
+{
+    Qz4Effect::prepare (newContext);
+    passValuesOn();
+    return equaliser.prepare (newContext);
+}
+
+void Glorn::setParameter (int64_t slot, float v)
+{
+    qvDSP::setParameter (slot, v);
+    passValuesOn();
+}
+
+void Glorn::passValuesOn()
+{
+    equaliser.setParameter (ParametricEQ::lowGainSlot, values[0]);
+    equaliser.setParameter (ParametricEQ::highGainSlot, values[1]);
+}
+
+//==============================================================================
+namespace
+{
+const ParameterDescriptor graphicTable[] {
+    { "31", "31", &types::cutBoost, 0.5f },       { "62", "62", &types::cutBoost, 0.5f },
+    { "125", "125", &types::cutBoost, 0.5f },     { "250", "250", &types::cutBoost, 0.5f },
+    { "500", "500", &types::cutBoost, 0.5f },     { "1k", "1k", &types::cutBoost, 0.5f },
+    { "2k", "2k", &types::cutBoost, 0.5f },       { "4k", "4k", &types::cutBoost, 0.5f },
+    { "8k", "8k", &types::cutBoost, 0.5f },       { "16k", "16k", &types::cutBoost, 0.5f },
+    { "Output", "Output", &types::output, 0.5f },
+};
+} // namespace
+
+GraphicEQ::GraphicEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (graphicTable);
+    addGlides (output);
+}
+
+void GraphicEQ::apply (int slot, float)
+{
+    if (slot == outputSlot)
+        output.target = gainOf (slot);
+    else
+        bands[slot].setPeaking (isPreparing(), std::ldexp (31.25f, slot), amplitudeOf (slot), 1.4f, 1.0f, sampleRate);
+}
+
+void GraphicEQ::render (Block block)
+{
+    block.transform ([this] (Stereo x) { return processSeries (bands, x) * output.next(); });
+}
+
+//==============================================================================
+namespace
+{
+const ParameterDescriptor harmonicTable[] {
+    { "Frequency", "Frequency", &types::eqLow, 0.35f },
+    { "Odd", "Odd", &types::cutBoost, 0.5f },
+    { "Even", "Even", &types::cutBoost, 0.5f },
+    { "Q", "Q", &types::q, 0.8f },
+};
+} // namespace
+
+HarmonicEQ::HarmonicEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (harmonicTable);
+}
+
+void HarmonicEQ::apply (int, float)
+{
+    for (int harmonic = 1; harmonic <= int (std::size (bells)); ++harmonic)
+    {
+        const float frequency = float (harmonic) * displayOf (frequencySlot);
+        const float amplitude =
+            frequency > 0.45f * sampleRate ? 1.0f : amplitudeOf (harmonic % 2 == 1 ? oddSlot : evenSlot);
+        bells[harmonic - 1].setPeaking (isPreparing(), frequency, amplitude, 2.0f * qOf (qSlot), 1.0f, sampleRate);
+    }
+}
+
+void HarmonicEQ::render (Block block)
+{
+    block.transform ([this] (Stereo x) { return processSeries (bells, x); });
+}
+
+//==============================================================================
+namespace
+{
+const auto fadeTime = secondsRange (0.001f, 1.0f);
+
+const ParameterDescriptor killTable[] {
+    { "LowKill", "Low Kill", &types::onOff, 0.0f },
+    { "MidKill", "Mid Kill", &types::onOff, 0.0f },
+    { "HighKill", "High Kill", &types::onOff, 0.0f },
+    { "Low", "Low", &types::dB12, 0.5f },
+    { "Mid", "Mid", &types::dB12, 0.5f },
+    { "High", "High", &types::dB12, 0.5f },
+    { "LowFreq", "Low Freq", &types::eqLow, 0.6f },
+    { "HighFreq", "High Freq", &types::highCut, 0.35f },
+    { "Fade", "Fade", &fadeTime, 0.3f },
+    { "Output", "Output", &types::output, 0.5f },
+};
+} // namespace
+
+KillEQ::KillEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (killTable);
+    addGlides (output);
+}
+
+void KillEQ::reset() { clear (lowSplit, highSplit, lowAligner); }
+
+void KillEQ::apply (int, float)
+{
+    lowSplit.setFrequency (2.0 * displayOf (lowFreqSlot) / sampleRate);
+    highSplit.setFrequency (2.0 * displayOf (highFreqSlot) / sampleRate);
+    lowAligner.setFrequency (2.0 * displayOf (highFreqSlot) / sampleRate);
+    output.target = gainOf (outputSlot);
+
+    for (int i = 0; i < 3; ++i)
+    {
+        bands[i].target = isOn (firstKillSlot + i) ? 0.0f : 4.0f * square (valueOf (firstLevelSlot + i));
+        bands[i].gain.coefficient = timeCoefficientOf (fadeSlot);
+
+        if (isPreparing())
+            bands[i].gain.state = bands[i].target;
+    }
+}
+
+void KillEQ::render (Block block)
+{
+    block.transform (
+        [this] (Stereo x)
+        {
+            StereoDouble rest, high, lowRest;
+            const StereoDouble low = lowAligner.process (lowSplit.process (toDouble (x), &rest), &lowRest);
+            const StereoDouble middle = highSplit.process (rest, &high);
+            return toFloat ((low + lowRest) * bands[0].next() + middle * bands[1].next() + high * bands[2].next())
+                   * output.next();
+        });
+}
+
+//==============================================================================
+namespace
+{
+const ParameterDescriptor threeBandTable[] {
+    { "LowGain", "Low Gain", &types::cutBoost, 0.5f },
+    { "LowFreq", "Low Freq", &types::eqLow, 0.5f },
+    { "MidGain", "Mid Gain", &types::cutBoost, 0.5f },
+    { "MidFreq", "Mid Freq", &types::eqMid, 0.5f },
+    { "MidQ", "Mid Q", &types::q, 0.3f },
+    { "HighGain", "High Gain", &types::cutBoost, 0.5f },
+    { "HighFreq", "High Freq", &types::eqHigh, 0.5f },
+    { "Output", "Output", &types::output, 0.5f },
+    { "MonoMode", "MonoMode", &types::onOff, 0.0f },
+};
+} // namespace
+
+ThreeBandEQ::ThreeBandEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (threeBandTable, 8);
+    addGlides (output);
+}
+
+void ThreeBandEQ::apply (int, float)
+{
+    constexpr float slope = 0.7f;
+    bands[0].setLowShelf (isPreparing(), displayOf (lowFreqSlot), amplitudeOf (lowGainSlot), slope, 1.0f, sampleRate);
+    bands[1].setPeaking (isPreparing(), displayOf (midFreqSlot), amplitudeOf (midGainSlot), qOf (midQSlot), 1.0f,
+                         sampleRate);
+    bands[2].setHighShelf (isPreparing(), displayOf (highFreqSlot), amplitudeOf (highGainSlot), slope, 1.0f,
+                           sampleRate);
+    output.target = gainOf (outputSlot);
+}
+
+void ThreeBandEQ::render (Block block)
+{
+    block.transform ([this, isMono = isOn (monoModeSlot)] (Stereo x)
+                     { return processSeries (bands, isMono ? both (mid (x)) : x) * output.next(); });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,208 @@
+#include "engine/dsp/VoiceState.h"
+#include "support/RealtimeProbe.h"
+#include "synthfx/ModuleBench.h"
+#include "synthfx/dsp/Filters.h"
+#include "synthfx/dsp/Generators.h"
+#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/Spectral.h"
+
+#include <gtest/gtest.h>
+
+using namespace Belvik::Qz4M;
+using namespace bench;
+
+namespace
+{
+template <typename Function>
+Channel map (Channel samples, Function&& function)
+{
+    for (float& x : samples)
+        x = float (function (x));
+
+    return samples;
+}
+
+template <typename Function>
+double responseAt (double hertz, Function&& function)
+{
+    return toDecibels (levelAt (slice (map (sine (hertz, second), function), second / 2), hertz));
+}
+} // namespace
+
+TEST (AllpassCrossover, SplitsAtItsFrequency)
+{
+    AllpassCrossover crossover;
+    crossover.setFrequency (0.1);
+    double high = 0.0;
+    EXPECT_NEAR (responseAt (2400.0, [&] (float x) { return crossover.process (x); }), -3.01, 0.01);
+    EXPECT_NEAR (responseAt (2400.0, [&] (float x) { return crossover.process (x, &high), high; }), -3.01, 0.01);
+    EXPECT_LT (responseAt (4800.0, [&] (float x) { return crossover.process (x); }), -46.0);
+}
+
+TEST (SmoothedBiquad, StaysStableAtLowFrequenciesAndSweepsWithoutAThump)
+{
+    SmoothedBiquad biquad;
+    const auto filter = [&] (float x) { return biquad.process (both (x))[0]; };
+    biquad.setLowPass (true, 20.0f, 0.7f, 1.0f, 44100.0f);
+    biquad.setLowPass (false, 30.0f, 0.7f, 1.0f, 44100.0f);
+    map (noise (2000), filter);
+    EXPECT_LT (peakOf (slice (map (silence (second), filter), second / 2)), 1.0e-9f);
+
+    biquad.setHighPass (true, 20.0f, 0.7f, 1.0f, rate);
+    map (sine (30.0, second), filter);
+    biquad.setHighPass (false, 1000.0f, 0.7f, 1.0f, rate);
+    EXPECT_LT (peakOf (map (sine (30.0, second), filter)), 1.1f);
+}
+
+TEST (MultiPoleFilter, BacksOffAtTheStabilityLimit)
+{
+    const std::tuple<int, float, float, float> cases[] { { 0, 1.0740f, 1.0908f, 1.0020f },
+                                                         { 1, 1.0740f, 1.0908f, 1.0505f },
+                                                         { 6, 0.8173f, 1.2962f, 1.2962f } };
+
+    for (const auto& [mode, damping, g, g2] : cases)
+    {
+        MultiPoleFilter filter;
+        filter.mode = mode;
+        filter.setCutoffAndResonance (0.45f, 0.0f);
+        EXPECT_NEAR (filter.e, damping, 2.0e-4f);
+        EXPECT_NEAR (filter.g, g, 2.0e-4f);
+        EXPECT_NEAR (filter.g2, g2, 2.0e-4f);
+    }
+}
+
+TEST (DJFilter, SweepsToEitherSideAndBackToBypass)
+{
+    DJFilter dj;
+    dj.prepare (rate);
+    const auto filter = [&] (float x) { return dj.process (both (x))[0]; };
+    dj.setLowPassPosition (1.0f / 3.0f);
+    EXPECT_NEAR (responseAt (200.0, filter), -3.1, 0.1);
+    EXPECT_LT (responseAt (2000.0, filter), -39.0);
+    dj.setHighPassPosition (2.0f / 3.0f);
+    EXPECT_LT (responseAt (200.0, filter), -39.0);
+    dj.setCentre();
+    EXPECT_NEAR (responseAt (200.0, filter), 0.0, 1.0e-4);
+}
+
+TEST (Ring, ReadsAcrossItsSeam)
+{
+    Ring<float> ring;
+    ring.resize (7);
+
+    for (int n = 0; n < 30; ++n)
+    {
+        ring.write (float (n));
+
+        for (float delay = 0.0f; delay <= 4.75f && n >= 7; delay += 0.25f)
+        {
+            EXPECT_FLOAT_EQ (ring.read (delay), float (n) - delay);
+            EXPECT_FLOAT_EQ (ring.readTwice (delay), 2.0f * (float (n) - delay) - 0.5f);
+        }
+    }
+}
+
+TEST (Generators, NoiseAndSoftLock)
+{
+    EXPECT_NEAR (NoiseLcg16().nextUnipolar(), 0.342824f, 1.0e-6f);
+
+    auto samples = silence (second);
+    fillRandomBipolar (samples.data(), second);
+    EXPECT_NEAR (rmsOf (samples), std::sqrt (1.0 / 3.0), 0.01);
+
+    EXPECT_NEAR (getSoftLockCorrection (0.9f, -0.9f, 2.0f, 1.0f), 4.0f * 0.2f, 1.0e-5f);
+}
+
+TEST (Generators, QuadraturePairsShiftAFrequency)
+{
+    HilbertTransformer splitter;
+    QuadratureOscillator oscillator { 0, uint32_t (100.0 / rate * 0x1p32) };
+    const auto shifted = map (sine (1000.0, second),
+                              [&] (float x)
+                              {
+                                  splitter.process (x);
+                                  return sum (oscillator.next() * Stereo { splitter.Q, splitter.I });
+                              });
+
+    EXPECT_NEAR (levelAt (shifted, 1100.0), 1.0, 0.001);
+    EXPECT_LT (levelAt (shifted, 900.0), 0.001);
+}
+
+TEST (OverlapFFT, RebuildsItsInputOneFrameLateInRealTime)
+{
+    struct Untouched : OverlapFFT
+    {
+        void processFrame (float*, int32_t) override {}
+    } fft;
+
+    fft.setSize (2048, 4);
+    const auto input = noise (8192);
+    Sound sound (input);
+    float* const channels[] { sound.left.data(), sound.right.data() };
+
+    {
+        const RealtimeProbe probe;
+        fft.setSize (2048, 4);
+        fft.process (channels, channels, 8192, 0);
+        EXPECT_EQ (probe.GetAllocations() + probe.GetLocks(), 0);
+    }
+
+    EXPECT_LT (peakOf (difference (map (slice (sound.right, 2048), [] (float x) { return x / 3.0f; }), input)),
+               1.0e-4f);
+}
+
+TEST (LinearPrediction, FindsTheFilterThatMadeASignal)
+{
+    const float onePole[] { -0.5f }, threePoles[] { -0.7f, 0.4f, 0.2f }, gain = 1.0f;
+    float found[3];
+    LatticeFilter lattice;
+
+    auto response = impulse (64);
+    lattice.configure (onePole, 1, &gain, 1);
+    lattice.process (response.data(), 64, 1);
+    EXPECT_EQ (slice (response, 0, 3), (Channel { 1.0f, 0.5f, 0.25f }));
+    EXPECT_NEAR (computeLpc (found, 1, response.data(), 64), 1.0008f, 1.0e-4f);
+    EXPECT_NEAR (found[0], -0.4995f, 1.0e-4f);
+
+    response = impulse (255);
+    lattice.configure (threePoles, 3, &gain, 1);
+    lattice.process (response.data(), 255, 1);
+    computeLpc (found, 3, response.data(), 255);
+
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR (found[i], threePoles[i], 0.01f);
+}
+
+TEST (DadsrEnvelope, RisesAndLoopsWhileItsGateIsOn)
+{
+    Vto::DadsrEnvelope envelope;
+    envelope.length[Vto::DadsrEnvelope::attackStage] = 4;
+    envelope.mode = Vto::DadsrEnvelope::loopMode;
+
+    const auto tick = [&] (float)
+    {
+        if (envelope.remaining < 0)
+            envelope.nextStage();
+
+        return envelope.value = envelope.target - float (envelope.remaining--) * envelope.step;
+    };
+
+    envelope.trigger();
+    EXPECT_EQ (map (silence (5), tick), (Channel { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f }));
+    EXPECT_EQ (peakOf (map (silence (20), tick)), 1.0f);
+    envelope.release();
+    EXPECT_EQ (peakOf (map (silence (200), tick)), 0.0f);
+}
+
+TEST (QuadOscillator, KeepsItsPlaceInTheCycleWhenTheWaveformChanges)
+{
+    Vto::QuadOscillator oscillator;
+    oscillator.phase[1] = 0.9f;
+    oscillator.widthBase[1] = 0.1f;
+    oscillator.setWaveform (1, 4);
+    EXPECT_NEAR (oscillator.phase[1], 0.15f, 1.0e-6f);
+    oscillator.setWaveform (1, 6);
+    EXPECT_NEAR (oscillator.phase[1], 0.9f, 1.0e-6f);
+    EXPECT_EQ (oscillator.waveform[1], 5);
+    EXPECT_FLOAT_EQ (oscillator.width[1], 0.385f);
+}
