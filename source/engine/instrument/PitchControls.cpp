@@ -57,9 +57,9 @@ void PitchControls::start()
 
     if (hub() != nullptr)
         add (hub()->pluginUidChanged,
-             [this] (Uid oldUid, Uid newUid)
+             [this] (Uid, Uid newUid)
              {
-                 if (oldUid == owner.getUid())
+                 if (newUid == owner.getUid())
                      changeUid (uidUnder (newUid));
              });
 }

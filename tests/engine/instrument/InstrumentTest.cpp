@@ -1,0 +1,291 @@
+#include "Patches.h"
+#include "engine/framework/Alerts.h"
+
+using namespace Vto;
+using testing::ElementsAre;
+
+namespace
+{
+template <class Kind>
+std::vector<std::string> uidsOf (Rack<Kind> const& rack)
+{
+    std::vector<std::string> uids;
+
+    for (auto* member : rack.members())
+        uids.push_back (member->getUid());
+
+    return uids;
+}
+
+struct ThreeParameters : HostParameters
+{
+    int getNumParameters() const override { return 3; }
+    float getValue (int index) const override { return values[(size_t) index]; }
+    void setValue (int index, float value) override { values[(size_t) index] = value; }
+    float getDefaultValue (int) override { return 0.75f; }
+    void clearPendingActions() override {}
+    void controlTick() override {}
+
+    std::array<float, 3> values {};
+};
+} // namespace
+
+TEST (Instrument, AnEffectProductPassesItsInputAtThePatchsLevelAndPan)
+{
+    InstrumentRig rig (effectProduct);
+    EXPECT_FLOAT_EQ (rig.settled (0.5f), 0.5f);
+
+    ASSERT_TRUE (rig.load (R"("parameters":[0.5,0.5,0.5,0,0,0,1.0])"));
+    EXPECT_FLOAT_EQ (rig.render (1, 0.5f)[0], 0.25f);
+
+    rig.instrument.setParameter (Instrument::pan, 1);
+    EXPECT_EQ (rig.settled (0.5f), 0);
+    EXPECT_NEAR (rig.right.back(), 0.3534, 1e-4);
+}
+
+TEST (Instrument, WetMixesWithTheInputAsTheProductSays)
+{
+    const std::pair<char const*, float> cases[] { { R"({"isSynth":false})", 0.875f },
+                                                  { R"({"isSynth":false,"dryWetIsMixLevel":true})", 1.125f },
+                                                  { R"({"copyInputsToOutputsBeforeProcessing":true})", 0.5f },
+                                                  { "{}", 0.0f } };
+
+    for (auto const& [description, expected] : cases)
+    {
+        InstrumentRig rig (description);
+        rig.load (R"("parameters":[1,0.5,0.5,0,0,0,0.25],"fxs":[)" + gain ("G", 0.5f) + "]");
+        EXPECT_NEAR (rig.settled (1), expected, 1e-5) << description;
+    }
+}
+
+TEST (Instrument, FadesOutAndTakesNoNewNotesOnceItIsNoLongerPrimary)
+{
+    InstrumentRig rig (effectProduct);
+    rig.instrument.makePrimary (false);
+    rig.press (60);
+
+    EXPECT_NEAR (rig.render (rig.rate / 4, 1).back(), 0.75, 1e-4);
+    EXPECT_EQ (rig.render (rig.rate, 1).back(), 0);
+    EXPECT_EQ (rig.instrument.notes.started, 0u);
+}
+
+TEST (Instrument, ClonesAndDeletesMembersAndDropsTheLinksToThem)
+{
+    InstrumentRig rig (effectProduct);
+    rig.load (R"("fxs":[)" + gain ("G", 0.5f) + R"(],"mods":[)" + constant ("M", 0.5f, linkTo ("G", gainParameter))
+              + "]");
+    EXPECT_NEAR (rig.settled (1), 0.25, 1e-4);
+
+    auto* copy = rig.find ("G")->clone();
+    EXPECT_NEAR (rig.settled (1), 0.125, 1e-4);
+
+    rig.hub.removePluginRequested.fire ("G");
+    EXPECT_THAT (uidsOf (rig.instrument.effects), ElementsAre (copy->getUid()));
+    EXPECT_EQ (rig.find<VtoModulator> ("M")->links.size(), 0u);
+    EXPECT_NEAR (rig.settled (1), 0.5, 1e-4);
+}
+
+TEST (Instrument, ALinkCanBeMadeAndRemovedWhileItSounds)
+{
+    InstrumentRig rig (effectProduct);
+    rig.load (R"("fxs":[)" + gain ("G", 1) + R"(],"mods":[)" + constant ("M", 0.25f, "") + "]");
+
+    Ostrak::ModulationLinkModel link;
+    link.sourceUid = "M";
+    link.targetUid = "G";
+    link.parameter = gainParameter;
+    rig.hub.addModulationLinkRequested.fire (&link);
+    EXPECT_NEAR (rig.settled (1), 0.25, 1e-4);
+
+    rig.hub.removeModulationLinkRequested.fire (rig.find<VtoModulator> ("M"), 0);
+    EXPECT_NEAR (rig.settled (1), 1, 1e-4);
+}
+
+TEST (Patch, ComesBackFromItsSavedTextUnchanged)
+{
+    InstrumentRig rig, other;
+    EXPECT_EQ (rig.instrument.getState (false), "{}");
+
+    ASSERT_TRUE (rig.load (
+        R"("tags":["a",3,"b"],"comments":"c","stash":"s","templateVersion":"7","pitchBendRangeUp":5,"fxs":{"a":[)"
+        + group ("Group", gain ("G", 0.5f), constant ("M", 0.5f, linkTo ("G", gainParameter))) + R"(]},"layers":[)"
+        + sineLayer ("L", R"("polyphony":3)",
+                     R"(,"numClone":2,"mods":[)" + constant ("V", 1, linkTo ("LOsc", 3), perVoice) + "]")
+        + "]"));
+
+    const auto text = rig.instrument.getState (false);
+    ASSERT_TRUE (other.instrument.setState (text));
+    EXPECT_EQ (other.instrument.getState (false), text);
+    EXPECT_THAT (text, testing::HasSubstr (R"("tags":["a","b"])"));
+    EXPECT_THAT (uidsOf (other.instrument.layers), ElementsAre ("L", "L[2]", "L[3]"));
+    EXPECT_EQ (other.find<VtoModulator> ("V[3]")->links.getLink (0)->targetUid, "LOsc[3]");
+}
+
+TEST (Patch, OneThatIsRefusedLeavesTheSoundAsItWas)
+{
+    std::vector<std::string> alerts;
+    Ostrak::setAlertHandler ([&] (auto&, auto& message, int, bool) { return alerts.push_back (message), true; });
+
+    InstrumentRig rig (R"({"isSynth":false,"compatibleTemplateVersions":["0"]})",
+                       { { "presets/Loop.vtop", R"({"internalPresetPath":"Loop.vtop"})" } });
+    rig.load (R"("fxs":[)" + gain ("G", 0.5f) + "]");
+
+    for (std::string text :
+         { R"({"path":"@VtoInstrument","uid":"I","templateVersion":"9"})", R"({"path":"@Gain","uid":"I"})",
+           R"({"internalPresetPath":"Loop.vtop"})", R"({"internalPresetPath":"../../x"})", "[]", "{" })
+    {
+        EXPECT_FALSE (rig.instrument.setState (text)) << text;
+        EXPECT_NEAR (rig.settled (1), 0.5, 1e-4) << text;
+    }
+
+    EXPECT_THAT (alerts, ElementsAre ("This preset is not compatible with this plugin version"));
+    Ostrak::setAlertHandler ({});
+}
+
+TEST (Patch, MembersOfTheWrongKindOrSizeDoNoHarm)
+{
+    InstrumentRig rig (R"({"patchFormatVersion":3})");
+    std::vector<int> upgrades;
+    picoevents::ScopedCallbacksHolder callbacks;
+    callbacks.add (rig.hub.patchUpgraded, [&] (int version) { upgrades.push_back (version); });
+
+    const auto wild = R"("polyphony":-1,"globalTransposeRange":-9223372036854775807,"maxExclusiveZones":-5,
+        "useParameterForExclusiveZone":true,"stealVoiceFadeOutTimeMs":-1,"levelDezipperTimeMs":1e30,"autoTriggerNoteNum":999)";
+
+    EXPECT_TRUE (rig.load (R"("patchFormatVersion":-9000000000000000000,"parameters":[37,-5,"x"],"fxs":3,"mods":[1,{}],
+        "tuningScale":[],"pitchBendSmoothSteps":-4,"pitchBendRange":1e30,"fxBuses":[null],"layers":[null,)"
+                           + sineLayer ("L", wild, R"(,"filt":7,"gmod":[2],"oscGlobalParameters":{},"mainEnv":4)")
+                           + "]"));
+    EXPECT_THAT (upgrades, ElementsAre (1, 2, 3));
+
+    rig.press (60);
+    rig.send (0xe0, 127, 127);
+    EXPECT_TRUE (std::isfinite (rig.settled (0)));
+}
+
+TEST (Patch, SetsTheBendRangeAlsoInTheConfigurationUnlessItIsLocked)
+{
+    InstrumentRig rig;
+    rig.load (R"("pitchBendRange":7)");
+    EXPECT_EQ (rig.instrument.bendUp, 7);
+    EXPECT_EQ (rig.shell.getConfiguration()->getInt ("bendDown", 0), 7);
+
+    rig.instrument.setBendLocked (true);
+    rig.load (R"("pitchBendRange":2)");
+    rig.instrument.readPitchAndTuningSettings();
+    EXPECT_EQ (rig.instrument.bendUp, 7);
+    EXPECT_EQ (rig.instrument.bendDown, 7);
+}
+
+TEST (Patch, OlderFormsFindTheirPlaces)
+{
+    InstrumentRig rig;
+    rig.load (R"("fxBuses":[[],[)" + gain ("InBus", 1) + R"(]],"fxs":[)" + gain ("G", 1) + R"(],"layers":[)"
+              + sineLayer ("L", "", R"(,"fxs":[)" + gain ("Once", 1) + R"(],"filt":[)" + gain ("Each", 1) + "]") + "]");
+
+    EXPECT_THAT (uidsOf (rig.instrument.effects), ElementsAre ("Bus2", "Bus1", "G"));
+    EXPECT_EQ (rig.find ("InBus")->parentPlugin, rig.find ("Bus2"));
+    EXPECT_THAT (uidsOf (rig.find<Layer> ("L")->effects), ElementsAre ("Each", "Once"));
+    EXPECT_EQ (rig.find ("Each")->processingLevel, 0);
+    EXPECT_EQ (rig.find ("Once")->processingLevel, 1);
+}
+
+TEST (Patch, OfParametersKeepsThePlugInsAndDecaysIntoItsSilence)
+{
+    ThreeParameters host;
+    InstrumentRig rig (R"({"isSynth":false,"savePresetsAsParameters":true,"silentDelayMsAfterPresetChanges":100,
+                           "saveSettingsForPanels":["G","absent"]})",
+                       {}, &host);
+    rig.load (R"("fxs":[)" + gain ("G", 0.5f) + "]");
+    rig.settled (1);
+    rig.settled (1);
+
+    ASSERT_TRUE (
+        rig.load (R"("params":[0.25,37],"extraSettings":[{"uid":"G","settings":{"centerGain":0,"invert":true}}])"));
+    EXPECT_THAT (host.values, ElementsAre (0.25f, 1.0f, 0.75f));
+    EXPECT_THAT (rig.instrument.getState (false),
+                 testing::AllOf (testing::HasSubstr (R"("params":[0.25)"), testing::HasSubstr (R"("invert":true)")));
+
+    EXPECT_NEAR (rig.render (512, 1)[10], 0.5 * std::pow (0.98, 10), 1e-5);
+
+    for (int block = 2; block < 10; ++block)
+        EXPECT_EQ (rig.render (512, 1).back(), 0);
+
+    EXPECT_NEAR (rig.render (512, 1)[0], 0.5, 1e-5);
+}
+
+TEST (Presets, LoadFromTheContentAndFromASavedConfiguration)
+{
+    const auto patch = R"({"path":"@VtoInstrument","uid":"I","parameters":[1],"fxs":[)" + gain ("G", 0.5f) + "]}";
+    InstrumentRig rig (R"({"isSynth":false,"useCompression":true})", { { "presets/Soft/Half.vtop", patch } });
+
+    EXPECT_FALSE (rig.instrument.loadPreset ("Mine", nullptr));
+    ASSERT_TRUE (rig.instrument.setState (std::string (R"({"internalPresetPath":"Soft\\Half.vtop"})")));
+    rig.hub.savePresetRequested.fire ("Mine");
+
+    auto& configuration = *rig.shell.getConfiguration();
+    ASSERT_TRUE (configuration.parse (Ostrak::toJsonText (configuration.json)));
+    rig.instrument.clear (false);
+
+    ASSERT_TRUE (rig.instrument.loadPreset ("Mine", nullptr));
+    EXPECT_NEAR (rig.settled (1), 0.5, 1e-4);
+}
+
+TEST (MatrixSlot, KeepsEditingItsOwnLinkWhateverHappensAroundIt)
+{
+    enum
+    {
+        source = 3,
+        target,
+        mode,
+        minimum,
+        maximum,
+        amount
+    };
+
+    InstrumentRig rig (effectProduct, { { "modulationMatrixConfig.json", R"({"sources":[{"uid":"M","output":0}],
+        "targets":[{"uid":"A","param":5},{"uid":"B","param":5}]})" } });
+    rig.load (R"("fxs":[)" + gain ("A", 1) + "," + gain ("B", 1) + R"(],"mods":[)" + constant ("M", 0.5f, "")
+              + R"(],"utilities":[)" + stateOf ("@ModMatrixSlot", "1") + "," + stateOf ("@ModMatrixSlot", "2") + "]");
+
+    for (auto [uid, position] : { std::pair ("1", 0.5f), std::pair ("2", 1.0f) })
+    {
+        rig.find (uid)->setParameter (source, 1);
+        rig.find (uid)->setParameter (target, position);
+    }
+
+    EXPECT_NEAR (rig.settled (1), 0.25, 1e-4);
+    EXPECT_EQ (rig.find ("2")->getParameterDisplay (target, 1), "B:Gain");
+
+    ASSERT_TRUE (rig.instrument.setState (rig.instrument.getState (false)));
+    rig.instrument.deletePlugin ("A");
+    rig.find ("1")->setParameter (amount, 0);
+    rig.find ("2")->setParameter (amount, 0.5f);
+    EXPECT_NEAR (rig.settled (1), 0.75, 1e-4);
+
+    rig.find ("2")->setParameter (source, 0);
+    EXPECT_NEAR (rig.settled (1), 1, 1e-4);
+    EXPECT_EQ (rig.find<VtoModulator> ("M")->links.size(), 0u);
+}
+
+TEST (PanelPreset, LoadsTheChosenPresetIntoItsTargetUntilThatGoes)
+{
+    constexpr int preset = 3;
+    InstrumentRig rig (effectProduct, { { "panelPresets/@Gain/Half.json", gain ("x", 0.5f) },
+                                        { "panelPresets/@Gain/Quarter.json", gain ("x", 0.25f) } });
+    rig.load (R"("fxs":[)" + gain ("G", 1) + R"(],"utilities":[)"
+              + stateOf ("lppres", "P", R"(,"targetPlugin":"G","parameters":[1,0,0,0])") + "]");
+    EXPECT_NEAR (rig.settled (1), 1, 1e-4);
+
+    auto* control = rig.find ("P");
+    control->setParameter (preset, 1);
+    EXPECT_EQ (control->getParameterDisplay (preset, 1), "Quarter");
+    EXPECT_NEAR (rig.settled (1), 0.25, 1e-4);
+
+    rig.find ("G")->changeUid ("H");
+    EXPECT_THAT (control->getState (false), testing::HasSubstr (R"("targetPlugin":"H")"));
+
+    rig.instrument.deletePlugin ("H");
+    control->setParameter (preset, 0);
+    EXPECT_THAT (control->getState (false), testing::Not (testing::HasSubstr ("targetPlugin")));
+}
