@@ -1,10 +1,21 @@
 #include "wrapper/EngineAccess.h"
 
-// No engine is linked yet, so the plug-in passes audio through.
-
-std::unique_ptr<Vto::PluginInterface> CreateEngine (Vto::HostInterface&, const juce::File&, const juce::String&)
+std::unique_ptr<Vto::PluginInterface> CreateEngine (Vto::HostInterface& host, const juce::File& contentFolder,
+                                                    const juce::String& archiveName)
 {
-    return nullptr;
+    try
+    {
+        return Vto::PluginInterface::create (&host, contentFolder.getFullPathName().toStdString(),
+                                             archiveName.toStdString());
+    }
+    catch (...)
+    {
+        return nullptr;
+    }
 }
 
-juce::String ReadContentSku (const juce::File&) { return {}; }
+juce::String ReadContentSku (const juce::File& archive)
+{
+    const juce::String description (Vto::loadPluginDescription (archive.getFullPathName().toStdString()));
+    return juce::JSON::parse (description)["SKU"].toString();
+}
