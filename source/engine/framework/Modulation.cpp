@@ -216,6 +216,7 @@ void ModulationLink::unlink()
 
     takeOut (source->firstLink, &ModulationLink::nextOfSource, this);
     takeOut (target->firstIncoming, &ModulationLink::nextOfTarget, this);
+    target->hasIncoming = target->firstIncoming != nullptr;
 
     auto* const pool = source->pool;
     *this = {};
@@ -391,12 +392,17 @@ void ModulationTarget::addLink (ModulationLink* link)
 {
     ModulationGate const gate;
     append (firstIncoming, &ModulationLink::nextOfTarget, link);
+    hasIncoming = true;
 }
 
 void ModulationTarget::removeAllLinks() { unlinkList (firstIncoming); }
 
 void ModulationTarget::applyModulation()
 {
+    // Most targets have no link, and should not pay for the gate at every tick.
+    if (! hasIncoming && (modulated[0] | modulated[1]) == 0)
+        return;
+
     float scales[maxParameters], offsets[maxParameters]; // valid where linked has its bit
     uint64_t linked[2] {};
 

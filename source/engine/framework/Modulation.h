@@ -6,6 +6,7 @@
 #include "engine/framework/Json.h"
 #include "engine/framework/Pools.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -114,6 +115,7 @@ public:
     std::vector<float> values;
     uint64_t modulated[2] {};
     ModulationLink* firstIncoming = nullptr;
+    std::atomic<bool> hasIncoming { false }; // may be read outside the gate
 };
 
 /** A scope in which link lists and link models stand still. Any number of rendering threads may be inside; any other
