@@ -52,6 +52,7 @@ void DisplayValues::build()
         return;
 
     auto const& description = *engine.description;
+    missing.clear();
 
     for (auto const& meter : description.getVuMeters())
         addMeter (meter);
@@ -85,11 +86,12 @@ void DisplayValues::forget (VtoPlugin const* plugin)
     }
 }
 
-// Once for each name: the lists are built before and after every load.
-void DisplayValues::reportMissing (std::string const& title, std::string const& uid)
+// Not while building, which also happens just before a load brings what is missing.
+void DisplayValues::reportMissing()
 {
-    if (reported.insert (title + uid).second)
-        Ostrak::showAlert (title, uid);
+    for (auto const& alert : std::exchange (missing, {}))
+        if (reported.insert (alert).second)
+            Ostrak::showAlert (alert.first, alert.second);
 }
 
 template <class T>
@@ -99,7 +101,7 @@ T* DisplayValues::findPanel (picojson::value const& description)
     auto* const panel = dynamic_cast<T*> (engine.instrument->findPlugin (uid));
 
     if (panel == nullptr)
-        reportMissing ("Error: Panel not found", uid);
+        missing.emplace ("Error: Panel not found", uid);
     return panel;
 }
 
@@ -114,7 +116,10 @@ void DisplayValues::addMeter (Ostrak::VuMeterDescription const& description)
         meter = owner->getVuMeterProvider();
 
     if (meter == nullptr)
-        return reportMissing ("Error: Vu Meter not found", description.target);
+    {
+        missing.emplace ("Error: Vu Meter not found", description.target);
+        return;
+    }
 
     // The meter measures for as long as the entry reads it.
     meter->addUser();
@@ -176,6 +181,8 @@ void DisplayValues::addCurve (picojson::value const& description)
 
 void DisplayValues::update()
 {
+    reportMissing();
+
     auto const mark = [this, next = stamp + 1] (Entry& entry)
     {
         entry.stamp = stamp = next;

@@ -64,10 +64,10 @@ private:
     void addCurve (picojson::value const& description);
     template <class T>
     T* findPanel (picojson::value const& description);
-    void reportMissing (std::string const& title, std::string const& uid);
+    void reportMissing();
 
     EngineVst& engine;
     std::vector<float> points;
-    std::set<std::string> reported;
+    std::set<std::pair<std::string, std::string>> missing, reported; // title and uid; each is told once
 };
 } // namespace Vto

@@ -1,0 +1,143 @@
+// From the host's parameters to the plug-ins and back.
+
+#include "Product.h"
+
+#include <thread>
+
+using namespace testing;
+using Routing = Product;
+
+TEST_F (Routing, AMappingShapesValueAndText)
+{
+    open (R"([{"m":{"t":"Tape","p":6,"l":0.25,"h":0.75,"x1":0.5},"u":"!"},
+              {"m":{"t":"Gain","p":3},"cd":["Off","Low","High"],"d":0.3,"st":3},
+              {"n":"Unmapped"}])");
+
+    plugin->setParameter (0, 0.75f);
+    plugin->setParameter (0, NAN);
+    EXPECT_EQ (member ("Tape").getParameter (6), 0.5f);
+    EXPECT_EQ (plugin->getParameterText (0, -1), "260 ms!");
+    EXPECT_EQ (plugin->getParameterText (0, 1), "380 ms!");
+    EXPECT_EQ (plugin->getParameterDefault (0), 1);
+
+    member ("Tape").setParameter (6, 0.375f);
+    engine().hub().stateApplied.fire();
+    EXPECT_EQ (plugin->getParameter (0), 0.625f);
+
+    for (auto [value, text] : { std::pair (0.5f, "Low"), { 0.75f, "High" }, { 37.0f, "High" }, { -5.0f, "Off" } })
+        EXPECT_EQ (plugin->getParameterText (1, value), text);
+
+    EXPECT_EQ (plugin->getParameterDefault (1), 0.3f);
+    EXPECT_EQ (plugin->getParameterNumSteps (1), 3);
+    EXPECT_FLOAT_EQ (plugin->getParameterValueFromText (1, "12.5"), 0.125f);
+
+    for (auto [text, value] : { std::pair ("150", 1.0f), { "-20", 0.0f }, { "abc", 0.0f }, { "25.9 %", 0.25f } })
+        EXPECT_FLOAT_EQ (plugin->getParameterValueFromText (2, text), value);
+}
+
+TEST_F (Routing, MacrosAndReappliedListsMayLeadInACircle)
+{
+    open (R"([{"id":"macro","M":["stop","start","circle"]},{"id":"circle","M":["circle","macro"]},
+              {"id":"stop","m":{"t":"Tape","p":6},"pa":[2,0,99]},{"id":"start","m":{"t":"Tape","p":7}}])");
+
+    EXPECT_EQ (plugin->getParameter (0), 1);
+
+    plugin->beginEdit (0);
+    plugin->setParameter (0, 0.5f);
+    plugin->endEdit (0);
+
+    for (int const index : { 0, 1, 2, 3 })
+        EXPECT_EQ (plugin->getParameter (index), 0.5f);
+
+    EXPECT_EQ (member ("Tape").getParameter (6), 0.5f);
+    EXPECT_EQ (plugin->getParameterText (0, -1), "260 ms");
+    EXPECT_EQ (plugin->getParameterText (1, -1), "");
+    EXPECT_EQ (plugin->getParameterDefault (1), 0);
+}
+
+TEST_F (Routing, ALinkMappingDrivesAFieldOfTheLink)
+{
+    open (R"([{"m":{"t":"Lfo","ml":0,"p":4}},{"m":{"t":"Lfo","ml":7,"p":0}},{"m":{"t":"Gain","ml":0,"p":1}}])");
+
+    for (int const index : { 0, 1, 2 })
+        plugin->setParameter (index, 0.5f);
+
+    EXPECT_EQ (static_cast<Vto::VtoModulator&> (member ("Lfo")).links.getMode (0), 3);
+    EXPECT_EQ (plugin->getParameterText (0, -1), "Reverse Scaled");
+    EXPECT_EQ (plugin->getParameterText (1, 0.6f), "ON");
+
+    engine().router.refreshValues();
+    EXPECT_FLOAT_EQ (plugin->getParameter (0), 0.6f);
+    EXPECT_EQ (plugin->getParameter (1) + plugin->getParameter (2), 0);
+}
+
+TEST_F (Routing, ARelationTellsTheHostAfterItsDelay)
+{
+    open (R"({"p":[{"id":"a"},{"id":"b","m":{"t":"Tape","p":6}},{"id":"c"}],
+              "pr":[{"src":"a","dst":"b","mode":257,"delay":2},{"src":"a","dst":"c","full":true,"endEdit":true}]})");
+
+    levelAfter (controlPeriod); // the first block after a load has a tick more
+    member ("Tape").setParameter (6, 0.25f);
+    plugin->setParameter (0, 1);
+    levelAfter (2 * controlPeriod);
+    EXPECT_THAT (host.automated, IsEmpty());
+
+    levelAfter (controlPeriod);
+    EXPECT_THAT (host.automated, ElementsAre (Pair (1, 0.25f)));
+
+    plugin->endEdit (0);
+    levelAfter (9 * controlPeriod);
+    EXPECT_THAT (host.automated, ElementsAre (Pair (1, 0.25f), Pair (2, 0)));
+}
+
+TEST_F (Routing, ATriggerFallsBackAfterATick)
+{
+    open (R"([{"m":{"t":"Tape","p":5},"fl":1,"tr":true}])");
+
+    plugin->setParameter (0, 1);
+    plugin->idle();
+    EXPECT_EQ (plugin->getParameter (0), 1);
+
+    for (int i = 0; i < 2; ++i)
+    {
+        levelAfter (controlPeriod);
+        plugin->idle();
+    }
+
+    EXPECT_EQ (plugin->getParameter (0) + member ("Tape").getParameter (5), 0);
+    EXPECT_THAT (host.automated, ElementsAre (Pair (0, 0)));
+}
+
+TEST_F (Routing, TargetsAreFollowedAsTheyGoAndCome)
+{
+    open();
+    auto& instrument = *engine().instrument;
+
+    instrument.deletePlugin ("Tape");
+    plugin->setParameter (stopTime, 0.25f);
+    EXPECT_EQ (plugin->getParameterText (stopTime, -1), "");
+
+    instrument.addTo (instrument.effects, "@TapeStop", "Tape");
+    plugin->setParameter (stopTime, 0.5f);
+    member ("Tape").changeUid ("Other");
+    plugin->setParameter (stopTime, 0.75f);
+    EXPECT_EQ (member ("Other").getParameter (6), 0.5f);
+}
+
+using RoutingThreads = Product;
+
+TEST_F (RoutingThreads, AValueThatMeetsALoadArrivesAfterIt)
+{
+    open();
+
+    {
+        Vto::RenderHold const hold (engine().instrument);
+        std::thread ([&] { plugin->setParameter (stopTime, 0.25f); }).join();
+        EXPECT_EQ (member ("Tape").getParameter (6), 1);
+        restore (patch);
+    }
+
+    EXPECT_EQ (plugin->getParameter (stopTime), 0.25f);
+    levelAfter (controlPeriod);
+    EXPECT_EQ (member ("Tape").getParameter (6), 0.25f);
+}
