@@ -14,11 +14,14 @@ struct VuMeterDescription
     std::string name, target;
     int channel = 0;
 };
+
+/** "pluginDescription.json" */
 class PluginDescription : public JsonObject
-{ // "pluginDescription.json"
+{
 public:
     std::string folder; // of the installed content; set by the engine
     std::string getFolder() const;
+
     picojson::value const& getValue (std::string const& key) const { return getMember (json, key); }
     std::string getName() const { return getString ("name"); }
     std::string getVendorName() const { return getString ("vendorName"); }
@@ -38,14 +41,16 @@ public:
     int getVendorVersion() const { return getInt ("vendorVersion", 1); }
     int getPatchFormatVersion() const { return getInt ("patchFormatVersion", 1); }
     int getControlRate() const { return getInt ("modulatorsRate", getInt ("controlRate", 128)); }
-    int getMidiNoteDisplayOffset() const, getPitchBendRangeUp() const,
-        getPitchBendRangeDown() const; // of integers only
+    int getMidiNoteDisplayOffset() const;
+    int getPitchBendRangeUp() const;
+    int getPitchBendRangeDown() const;
     bool getVuMeterDbMode() const { return getBool ("vuMeterDbMode", false); }
     float getVuMeterDbMin() const { return getFloat ("vuMeterDbMin", -96); }
     float getVuMeterDbMax() const { return getFloat ("vuMeterDbMax", 0); }
     float getInputLevelScaling() const { return getFloat ("inputLevelScaling", 1); }
     float getOutputLevelScaling() const { return getFloat ("outputLevelScaling", 1); }
 };
+
 class ParametersDescription
 {
 public:

@@ -11,6 +11,7 @@
 
 namespace Ostrak
 {
+/** Peak levels that decay a little with every block. */
 class VuMeterProcessor
 {
 public:
@@ -26,6 +27,8 @@ protected:
 private:
     std::vector<float> levels;
 };
+
+/** A meter as the UI thread reads it. It measures only while it has users. */
 class VuMeterProvider : public VuMeterProcessor
 {
 public:
@@ -42,6 +45,7 @@ private:
     float minDb = -96, maxDb = 0;
     bool logarithmic = false;
 };
+
 class VuMeterProviderInterface
 {
 public:
@@ -49,11 +53,14 @@ public:
     virtual VuMeterProvider* getVuMeterProvider() = 0;
 };
 
+/** The points of a curve. Its reader polls update with the change counter of the plug-in, and deletes it before
+    the plug-in goes. */
 class SampleProvider
 {
 public:
     std::function<void (SampleProvider*)> refreshCallback;
     int peakMode = 2, lastChangeCount = 0;
+
     virtual ~SampleProvider() = default;
     virtual size_t getNumPoints() = 0;
     virtual float getValue (size_t index) = 0;
@@ -63,9 +70,13 @@ public:
     virtual int getNumChannels() { return 1; }
     virtual void setChannel (int) {}
     virtual int getChannel() { return 0; }
+
+    /** The extreme of span points: the highest in peak mode 0, the lowest in 1, the largest of either sign in 2. */
     virtual float getPeakValue (size_t index, float span);
     virtual void setPeakMode (int mode) { peakMode = mode; }
     virtual int getPreferredPeakMode() { return 2; }
+
+    /** Refreshes, and answers true, when the count is new. */
     virtual bool update (int changeCount);
     virtual void refresh()
     {
@@ -101,6 +112,7 @@ class ISampleDataProviderInterface
 {
 public:
     std::atomic<int> changeCounter { 1 }; // counted up by any thread
+
     virtual ~ISampleDataProviderInterface() = default;
     virtual int getNumWaveforms() { return 1; }
     virtual SampleProvider* getWaveformProvider (int index, int numPoints, int numCycles) = 0; // the caller's, or null

@@ -24,11 +24,14 @@ class VtoLayer;
 namespace Ostrak
 {
 class VstPlugin;
+
+/** The thread that constructs the hub is its UI thread, until another one ticks the timer. */
 class LocalEvents
 {
 public:
     LocalEvents();
     virtual ~LocalEvents() = default;
+
     picoevents::Event<uint8_t, uint8_t, uint8_t, bool> note; // note, velocity, channel, automate
     picoevents::Event<bool> busy;                // true before an instrument save or full load, false after it
     picoevents::Event<std::string&> folderQuery; // the shell assigns its application support folder
@@ -39,6 +42,8 @@ public:
     GlobalEventsQueue* getUiQueue() { return &uiQueue; }
     MainTimer* getMainTimer() { return &timer; }
     UiThreadRunnableChecker* getUiThreadChecker() { return &checker; }
+
+    /** At once on the UI thread; from any other with the next tick, and without allocating. */
     void callOnUiThread (CallRing::Function function, void* first, void* second);
     void runPendingCalls();
 
@@ -54,40 +59,47 @@ private:
 namespace Vto
 {
 using Uid = std::string const&;
+
+/** All on the UI thread; other threads go through fireAsync. */
 class PluginEvents : public Ostrak::LocalEvents
 {
 public:
-    picoevents::Event<> patchMuted; // muted during a full patch load
-    picoevents::Event<VtoInstrument*> instrumentChanged;
+    // Questions, answered in the last argument
     picoevents::Event<VtoProject*&> projectQuery;
-    picoevents::Event<VtoInstrument*> becamePrimary;
     picoevents::Event<VtoInstrument*&> primaryQuery;
-    picoevents::Event<Uid, int, float> setParameterRequested; // uid, parameter, value
-    picoevents::Event<Uid, Uid> pluginUidChanged;             // old, new
+    picoevents::Event<Uid, int, std::vector<Ostrak::ModulationLinkModel>*> linkQuery; // parameter, -1 for any
+    picoevents::Event<char, std::string&> padQuery;                                   // note, name to fill
+
+    // Requests to the shell and the primary instrument
+    picoevents::Event<std::string const&> presetRequested, savePresetRequested; // an internal preset, by name
     picoevents::Event<VtoExpansion const*, std::string const&> expansionPresetRequested;
-    picoevents::Event<> presetLoading;
-    picoevents::Event<> stateApplied;
-    picoevents::Event<int> patchUpgraded;         // format version
-    picoevents::Event<Uid> removePluginRequested; // remove and destroy
-    picoevents::Event<Uid> pluginRemoved;
+    picoevents::Event<Uid, int, float> setParameterRequested;                          // parameter, value
+    picoevents::Event<Uid> removePluginRequested;                                      // remove and destroy
     picoevents::Event<VtoModulator*, VtoPlugin*, int, int> newModulationLinkRequested; // target, parameter, output
     picoevents::Event<Ostrak::ModulationLinkModel*> addModulationLinkRequested;        // from a description
     picoevents::Event<VtoModulator*, uint64_t> removeModulationLinkRequested;          // link index
-    picoevents::Event<VtoModulator*, uint64_t> modulationLinkRemoved;                  // before it leaves the model
-    picoevents::Event<VtoModulator*, uint64_t> modulatorNotice;
+
+    // The instrument and its patches
+    picoevents::Event<VtoInstrument*> instrumentChanged, becamePrimary, tuningChanged;
+    picoevents::Event<> presetLoading;
+    picoevents::Event<> stateApplied;                          // also just before a state is applied
+    picoevents::Event<> patchMuted;                            // disabled during a full patch load
+    picoevents::Event<int> patchUpgraded;                      // format version
+    picoevents::Event<std::string const&> panelUpdateRequired; // display name of the type
+
+    // Plug-ins. Whoever keeps a pointer to one lets go of it at pluginDisposed.
+    picoevents::Event<VtoPlugin*> pluginAdded;    // wired to its instrument
+    picoevents::Event<VtoPlugin*> pluginDisposed; // about to be deleted
+    picoevents::Event<Uid> pluginRemoved;
+    picoevents::Event<Uid, Uid> pluginUidChanged; // old, new
     picoevents::Event<VtoEffect*> effectVoicesRebuilt;
     picoevents::Event<VtoModulator*> modulatorVoicesRebuilt;
-    picoevents::Event<Uid, int, std::vector<Ostrak::ModulationLinkModel>*> linkQuery; // parameter, -1 any
+    picoevents::Event<VtoModulator*, uint64_t> modulationLinkRemoved; // before it leaves the model
+    picoevents::Event<VtoModulator*, uint64_t> modulatorNotice;
     picoevents::Event<VtoLayer*, VtoModulator*> mainEnvelopeChanged;
-    picoevents::Event<std::string const&> savePresetRequested;
-    picoevents::Event<std::string const&> presetRequested; // internal preset by name
-    picoevents::Event<VtoInstrument*> tuningChanged;
-    picoevents::Event<std::string const&> panelUpdateRequired; // display name of the type
     picoevents::Event<VtoLayer*> layerPolyphonyChanged;
-    picoevents::Event<std::string const&> padLearned;                         // a pad's instance name
-    picoevents::Event<char, std::string&> padQuery;                           // note, name to fill
-    picoevents::Event<std::string const&> filterMinLearned, filterMaxLearned; // a note filter's instance name
-    picoevents::Event<VtoPlugin*> pluginAdded,
-        pluginDisposed; // every plug-in, wired to its instrument; about to be deleted
+
+    // MIDI learning, by instance name
+    picoevents::Event<std::string const&> padLearned, filterMinLearned, filterMaxLearned;
 };
 } // namespace Vto

@@ -13,6 +13,7 @@ namespace Ostrak
 {
 void initVstMidiEvent (VstMidiEvent& event, uint8_t const* bytes, int numBytes = 3);
 
+/** An override of processMidiEvent or controlChange that does not call it gets none of the calls it decodes. */
 class MidiEventsProcessor
 {
 public:
@@ -39,6 +40,8 @@ public:
     virtual bool scheduleEvent (uint8_t status, uint8_t data1, uint8_t data2, uint8_t data3, int sampleOffset) = 0;
     virtual bool hasPendingEvents() = 0;
 };
+
+/** Up to 64 events in the order of their offsets. Rendering thread only. */
 class MidiEventsScheduler : public IMidiEventsGenerator
 {
 public:
@@ -70,6 +73,8 @@ public:
 protected:
     void setKey (uint8_t key, uint8_t velocity); // velocity 0 lets go of it
 };
+
+/** T, with a note taken of the keys and wheels that reach it. */
 template <class T>
 class KeyboardStateMidiProcessor : public T, public KeyboardStateManager
 {

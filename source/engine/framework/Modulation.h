@@ -22,40 +22,49 @@ std::string getModulationModeName (int mode);
 std::string getModulationShaperName (int shaper);
 uint64_t nextModulationLinkSerial(); // increments and returns the global counter
 
+/** A link as its modulator stores it. */
 struct ModulationLinkModel
-{                                               // JSON key
-    bool enabled = true;                        // "e"
-    bool x = true;                              // "x"
-    float amount = 1, minimum = 0, maximum = 1; // "k", "m", "M"
-    int mode = 0;                               // "t"
-    bool o = false;                             // "o"
+{
+    bool enabled = true;
+    bool x = true;                              // only saved and restored, as is o
+    float amount = 1, minimum = 0, maximum = 1; // the source's 0 to 1 becomes minimum to maximum
+    int mode = 0;                               // how it acts on the parameter; see getModulationModeName
+    bool o = false;
     int shaper = 0;
-    float shaperAmount = 1;                       // "ls", "lsa"
-    std::string sourceUid, targetUid;             // not saved; "uid"
-    uint64_t runtimeValue = 0;                    // not saved: serial number of the target plug-in
-    int64_t parameter = 0, output = 0;            // "p", "s"
+    float shaperAmount = 1;
+    std::string sourceUid, targetUid; // the first is not saved
+    uint64_t runtimeValue = 0;        // not saved: serial number of the target plug-in
+    int64_t parameter = 0, output = 0;
     uint64_t serial = nextModulationLinkSerial(); // not saved
 };
 
+/** A stored link at work: one source voice joined to one target. */
 struct ModulationLink
-{ // one source voice joined to one target
+{
     ModulationSource* source = nullptr;
     ModulationTarget* target = nullptr;
     std::shared_ptr<ModulationLinkModel> model;
     uint64_t serial = 0;
     ModulationLink *nextOfSource = nullptr, *nextOfTarget = nullptr;
+
+    /** Takes a link from the pool of the source, and gives it back when the index is past the end. */
     static bool connect (ModulationLink* link, ModulationSource* source, ModulationTarget* target,
                          ModulationLinksModel const& links, size_t index);
     void unlink();
+
+    /** Adds its share to the factor and the offset of the parameter. */
     void apply (float& scale, float& offset, float value) const;
 };
+
 using ModulationLinkPool = LockFreePtrVectorPool<ModulationLink, DummyMutex>;
 
+/** The stored links of one modulator. One thread edits the list; any reads it. */
 class ModulationLinksModel : public IAbstractDataSource
 {
 public:
     ModulationLinksModel() = default;
     ModulationLinksModel (ModulationLinksModel const& other); // copies the links, not the subscribers
+
     int getNumItems() override { return (int) size(); }
     size_t size() const;
     size_t addLink(); // index of a new last link with the defaults above
@@ -63,12 +72,18 @@ public:
     size_t removeLinksTo (std::string const& uid);                     // number removed
     bool hasLinkTo (std::string const& uid) const;                     // exact bytes
     std::shared_ptr<ModulationLinkModel> getLink (size_t index) const; // null outside
+
+    // Past the end they answer the defaults.
     bool isEnabled (size_t i) const;
-    float getMin (size_t i) const, getMax (size_t i) const, getAmount (size_t i) const,
-        getShaperAmount (size_t i) const;
-    int getMode (size_t i) const, getShaper (size_t i) const;
+    float getMin (size_t i) const;
+    float getMax (size_t i) const;
+    float getAmount (size_t i) const;
+    float getShaperAmount (size_t i) const;
+    int getMode (size_t i) const;
+    int getShaper (size_t i) const;
     int getParameterIndex (size_t i) const;
     uint64_t getRuntimeValue (size_t i) const;
+
     void getState (picojson::value& out) const; // an array of link objects
     bool setState (picojson::value const& in);  // replaces the list; false unless an array
 private:
@@ -91,11 +106,13 @@ public:
     virtual void updateModulation() {} // one control tick
     ModulationLink* findLink (uint64_t serial);
     void unlinkAll();
+
     ModulationLinkPool* pool;
     bool sourceEnabled = true;
     ModulationLink* firstLink = nullptr;
 };
 
+/** The parameter values that a voice plays with, modulation included. */
 class ModulationTarget
 {
 public:
@@ -112,6 +129,7 @@ public:
         return index >= 0 && (size_t) index < values.size() ? values[(size_t) index] : 0.0f;
     }
     bool isModulated (int index) const; // parameters 0 to 127
+
     std::vector<float> values;
     uint64_t modulated[2] {};
     ModulationLink* firstIncoming = nullptr;

@@ -15,16 +15,21 @@
 
 namespace Ostrak
 {
+/** Queries are not const, since some types compute their answer. */
 class InternalPlugin : public ObjectWithUID<InternalPlugin>, public MidiEventsProcessor, public Serializable
 {
 public:
     InternalPlugin (LocalEvents* hub, UidRegistry* registry, std::string const& uid);
+
     using Serializable::getState;
     using Serializable::setState;
 
+    // Life
+    void destroy(); // stops, disposes and deletes
     virtual void dispose() {}
     virtual void start();
     virtual void stop() { controlPeriod = 0; }
+    bool isStarted() const { return controlPeriod != 0; }
     virtual void suspend() {}
     virtual void resume() {}
     virtual void transportStarted() {}
@@ -32,12 +37,16 @@ public:
     virtual void setSampleRate (float rate) {}   // the processing rate
     virtual int getControlRate() { return 128; } // frames between two control ticks
     virtual float getInverseControlRate() { return 1.0f / 128; }
+
+    // What it is
     virtual std::string const& getProgramName() { return programName; }
     virtual void setProgramName (std::string const& name);
     virtual std::string getPath() { return {}; } // the type id
     virtual int getNumInputs() { return 0; }
     virtual int getNumOutputs() { return 0; }
     virtual std::string getName() { return {}; } // the type's display name
+
+    // Parameters, at most 128, from 0 to 1. Any thread sets them; that marks them for the next control tick.
     virtual int getNumParameters() { return 0; }
     virtual void setNumParameters (int count);
     virtual std::string getParameterName (int index) { return {}; }
@@ -55,29 +64,32 @@ public:
     virtual void quantizeParameter (int index, float& value) {}
     virtual void parameterChanged (int index, float value) {}
     virtual std::string getParameterDisplay (int index, float value);
+
+    // State. A program is a state without the uid; "full" tells that it is part of one.
     void getState (picojson::value& out) override;
     bool setState (picojson::value const& in) override;
     virtual bool setProgramState (picojson::value const& in, bool full);
     virtual void getProgramState (picojson::value& out, bool full);
+    void setProgramStateFromText (std::string const& text);
+    virtual void setParameterValues (picojson::array const& values, picojson::value const& state); // "-": the default
+    virtual bool saveParametersWithProgram() { return true; }
+    virtual bool saveParametersWithState() { return false; }
+    virtual void stateChanged() {}
+
+    // Rendering. A block is cut into ranges at every MIDI event and every control tick.
     virtual void process (VstEvents const* events, float** in, float** out, int frames);
     virtual void processReplacing (VstEvents const* events, float** in, float** out, int frames);
     virtual bool processReplacingRange (float** in, float** out, int offset, int frames) { return false; }
     virtual bool processRange (float** in, float** out, int offset, int frames) { return false; }
     virtual void processControlTick() {}
-    virtual void stateChanged() {}
-    virtual bool saveParametersWithProgram() { return true; }
-    virtual bool saveParametersWithState() { return false; }
-    virtual void setParameterValues (picojson::array const& values, picojson::value const& state);
 
-    void destroy();
-    void setProgramStateFromText (std::string const& text);
-    bool isStarted() const { return controlPeriod != 0; }
+    // From the shell, for any thread; 44100 Hz and 120 BPM without one.
     float getSampleRate() const;
     float getInverseSampleRate() const;
     float getTempo() const;
     float getInverseTempo() const;
-    bool isTempoValid() const;
-    bool hasTempoChanged() const;
+    bool isTempoValid() const;    // the host has given one
+    bool hasTempoChanged() const; // during the first control tick after a change
 
     LocalEvents* events;
     std::string instanceName, programName = "Default";

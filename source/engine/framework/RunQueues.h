@@ -20,17 +20,21 @@ class UiThreadRunnableChecker
 {
 public:
     void recordCurrentThread();
-    bool isUiThread() const;                 // false while no thread is recorded
+    bool isUiThread() const; // false while no thread is recorded
+
     std::atomic<bool> directCalls { false }; // while set, waiting calls are left alone
 private:
     std::atomic<std::thread::id> uiThread {};
 };
 
+/** Periodic calls on the UI thread. Any thread schedules and cancels; a call that throws is dropped. */
 class MainTimer
 {
 public:
     using Call = std::function<bool (void*& user)>; // false: do not call again
     struct Entry;
+
+    /** The call stays scheduled for as long as its handle lives, which may be longer than the timer. */
     class CallID
     {
     public:
@@ -44,6 +48,8 @@ public:
         friend class MainTimer;
         std::shared_ptr<Entry> entry;
     };
+
+    /** Period 0 runs at every tick. The name is for the reader of the call. */
     CallID scheduleCall (Call call, unsigned periodMs, std::string const& name, void* user = nullptr);
     template <class T>
     CallID scheduleCall (T* object, bool (T::*member) (void*&), unsigned periodMs, std::string const& name,
@@ -52,6 +58,7 @@ public:
         return scheduleCall (Call ([object, member] (void*& u) { return (object->*member) (u); }), periodMs, name,
                              user);
     }
+
     void cancelCall (CallID& call, bool runOnce);
     void tick();
 
@@ -125,13 +132,16 @@ private:
     std::decay_t<T> argument;
 };
 
+/** Calls for the UI thread. It grows as needed: a poster that waited for room could be the very audio thread
+    that the UI thread waits for. */
 class AsyncRunnableQueue
 {
 public:
     explicit AsyncRunnableQueue (UiThreadRunnableChecker const& c) : checker (c) {}
     void callOrPost (std::function<void()> const& call, bool forceDefer = false);
     void post (std::unique_ptr<Runnable> runnable);
-    bool runPending(); // true
+    bool runPending(); // always true, for the timer
+
 protected:
     UiThreadRunnableChecker const& checker;
 
@@ -144,8 +154,11 @@ class GlobalEventsQueue : public AsyncRunnableQueue
 {
 public:
     GlobalEventsQueue (UiThreadRunnableChecker const& c, MainTimer& t) : AsyncRunnableQueue (c), timer (t) {}
+
     void startTimer();
-    void flush();
+    void flush(); // runs what waits now
+
+    /** From any thread. A queued firing whose event is gone by then does nothing. */
     template <class T>
     void fireAsync (picoevents::Event<T>* event, T argument, bool force = false)
     {

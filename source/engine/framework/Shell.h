@@ -38,13 +38,21 @@ public:
     void resume() override;
     void setSampleRate (float rate) override;
     void setBlockSize (int32_t frames) override;
+
+    /** The list belongs to the next block, and must stay valid until that is rendered. */
     int32_t processEvents (VstEvents* events) override;
+
+    /** In place if the host likes, and of any length. Silent below 44100 Hz. */
     void processReplacing (float** in, float** out, int32_t frames) override;
+
     void setParameter (int32_t index, float value) override;
     void setParameterAutomated (int32_t index, float value) override;
     void getParameterName (int32_t index, char* text) override;
+
+    // A state that arrives off the UI thread is parked until applyPendingChunk.
     int32_t getChunk (void** data, bool isPreset = false) override;
     int32_t setChunk (void const* data, int32_t size, bool isPreset = false) override;
+
     bool beginEdit (int32_t index) override;
     bool endEdit (int32_t index) override;
     int32_t canDo (char const* text) override;
@@ -64,7 +72,10 @@ public:
     {
         audioCalls.post (function, first, second);
     }
+
+    /** "config.json" of the application support folder; changes are saved within a second. */
     Configuration* getConfiguration();
+
     VuMeterProvider* getInputMeter() { return &input.meter; }
     VuMeterProvider* getOutputMeter() { return &output.meter; }
     int getTailSamples() const;

@@ -13,5 +13,7 @@ std::string formatTwoDecimals (float value);
 std::string formatOnOff (float value);
 std::string formatBalance (float value);
 std::string getMidiControllerName (int controller);
+
+/** Reads the number that the text begins with; false when there is none or it is not finite. */
 bool parseNumber (std::string const& text, float& out);
 } // namespace Ostrak

@@ -19,8 +19,8 @@ class IVoiceProvider
 public:
     virtual ~IVoiceProvider() = default;
     virtual IVoice* startVoice (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent) = 0; // null when none
-    virtual void enterVoices() {} // Vto::VtoPlugin raises its voiceReaders here
-    virtual void leaveVoices() {} // and lowers it here
+    virtual void enterVoices() {} // between the two, the plug-in keeps its voice manager
+    virtual void leaveVoices() {}
 };
 
 class IGenerator
@@ -32,6 +32,7 @@ public:
     virtual bool process (float** in, float** out, int offset, int frames) = 0; // false ends the voice
 };
 
+/** One playing note of a plug-in, or its one global voice. The stamps order the voices of a manager by age. */
 class IVoice : public IGenerator, public MidiEventsProcessor
 {
 public:
@@ -64,6 +65,7 @@ public:
     IVoiceManager* manager = nullptr;
 };
 
+/** A voice whose gain can fade by a step for each sample; it is finished when the gain reaches 0. */
 class IVoiceWithFadeout : public IVoice
 {
 public:
@@ -77,29 +79,37 @@ public:
     bool isFadingOut() const { return fadeStep > 0; }
     bool isFadingIn() const { return fadeStep < 0; }
     bool isFinishedFlag() const { return finished; } // whatever an override of isFinished answers
+
     bool finished = false;
     float fadeGain = 1, fadeStep = 0, defaultFadeStep = 1.0f / 128;
 };
 
+/** Owns all voices from the start, so that playing allocates nothing. Active voices keep the order of their start. */
 class IVoiceManager
 {
 public:
     IVoiceManager (int numOutputChannels, size_t maxVoices);
     virtual ~IVoiceManager();
+
+    // True when a voice has sounded. Voices that end, or were killed, return to the pool here.
     virtual bool processReplacing (float** in, float** out, int offset, int frames);
     virtual bool process (float** in, float** out, int offset, int frames);
+
     virtual IVoice* stealVoice (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent) { return nullptr; }
     virtual size_t getNumActiveVoices() const { return activeVoices.size(); }
     virtual size_t getVoiceLimit() const { return pool.items.size(); }
     virtual void voiceLimitReached (IVoice* newVoice) {}
     virtual void resetAllVoices();
     virtual void handleParameterChange (int index, float value);
+
+    /** Null when no voice is free and none can be stolen. A velocity below 1 starts the voice in its release. */
     virtual IVoice* noteOn (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent);
+
     virtual void noteOff (uint8_t key, uint8_t velocity, uint8_t channel);
     virtual void allNotesOff (int channel);
     virtual void pitchBend (uint8_t channel, float value);
     virtual void sustainPedal (uint8_t channel, bool down);
-    virtual void killAllVoices (bool markOnly);
+    virtual void killAllVoices (bool markOnly); // marked voices go with the next process
     virtual void suspend();
     virtual void resume();
     virtual void releaseSustainedNotes (uint8_t channel);
@@ -109,12 +119,15 @@ public:
     IVoice* getLastActiveVoice() const;      // the most recently added, null when none
     size_t getNumVoices() const { return pool.items.size(); }
     IVoice* getVoice (size_t i) const; // voice i of the pool, free or not; null outside
+
+    /** Every one, playing or not. */
     template <class F>
     void forEachVoice (F call)
     {
         for (auto* voice : pool.items)
             call (voice);
-    } // every one, playing or not
+    }
+
     void releaseFinishedVoices();
     void addActiveVoice (IVoice* voice, bool checkLimit);
     void removeVoice (IVoice* voice);

@@ -22,6 +22,7 @@ struct ParameterMapping
 /** What follows for another parameter, some control ticks after this one was set or its edit has ended. */
 struct ParameterRelation
 {
+    // Actions towards the host
     enum
     {
         none,
@@ -31,7 +32,7 @@ struct ParameterRelation
         update,
         kindMask = 0xff,
         refreshFirst = 0x100
-    }; // actions towards the host
+    };
 
     int destination = 0, action = 0, delay = 0;
     bool endEdit = false;
@@ -41,16 +42,16 @@ struct DefinedParameter
 {
     std::string name;
     bool automatable = false;
-    int page = -1, steps = -1;
+    int page = -1, steps = -1; // -1: no page; the steps of the target
     std::vector<ParameterMapping> mappings;
-    std::vector<int> macroTargets, reapplied;
+    std::vector<int> macroTargets, reapplied; // set to the same value; set again to their own
     std::vector<ParameterRelation> relations;
     bool hidden = false, onOff = false, trigger = false;
     char submenuDelimiter = 0;
-    float defaultValue = -1;
+    float defaultValue = -1; // below 0: the target's
     std::string displayPlugin, unit;
     int displayParameter = 0;
-    std::vector<std::string> displayTexts;
+    std::vector<std::string> displayTexts; // for evenly spaced values
 };
 
 class ParametersDefinition : public Ostrak::ParametersDescription

@@ -18,16 +18,18 @@ class VtoProject
 {
 public:
     explicit VtoProject (Ostrak::PluginDescription const& description, PluginEvents* events = nullptr);
-    void open (std::string const& contentPath,
-               VersionCheck const& supportsPluginVersions); // expansions, tempo divisions
+
+    /** Finds the expansions and reads the tempo divisions. */
+    void open (std::string const& contentPath, VersionCheck const& supportsPluginVersions);
 
     Ostrak::Configuration* getConfiguration() const; // null without a shell
     picojson::value const& getOverrideSetting (std::string const& typeId) const;
     VtoExpansion const* getMainExpansion() const; // the product's own content, or null
     VtoExpansion const* findExpansion (std::string const& id) const;
-    VtoExpansion const*
-    findExpansionForPath (std::string& path) const; // takes "<id>:" off the path; an unknown id: the main one
-    VtoExpansion const* getExpansionForPath (std::string& path) const; // the same; an unknown id: null
+
+    // Both take the prefix "<id>:" off the path; without one they answer the main expansion.
+    VtoExpansion const* findExpansionForPath (std::string& path) const; // an unknown id: the main one
+    VtoExpansion const* getExpansionForPath (std::string& path) const;  // an unknown id: null
 
     Ostrak::PluginDescription const& description;
     PluginEvents* const events;
@@ -37,10 +39,12 @@ public:
     std::vector<std::unique_ptr<VtoExpansion>> expansions;
     TempoSyncDivisionsManager tempoDivisions;    // the shown ones
     std::map<float, std::string> divisionLabels; // of all, by ratio
+
 private:
     void readSettings();
     bool readDivisions();
     void useBuiltInDivisions();
 };
+
 VtoProject const& defaultProject(); // no content, every setting at its default
 } // namespace Vto

@@ -13,15 +13,18 @@ class VtoProject;
 
 struct TempoSyncDivision
 {
-    float ratio = 1, beats = 1;
-}; // divisions per beat; length, 0 for the off marker
+    float ratio = 1; // divisions per beat
+    float beats = 1; // its length, 0 for the off marker
+};
 
+/** A value of 0 selects the shortest division and 1 the longest, unless the project flips them. Any thread. */
 class TempoSyncDivisionsManager
 {
 public:
     static constexpr float offMarker = 1e14f; // the ratio of "OFF"
 
     std::vector<TempoSyncDivision> entries;
+
     void addDivision (float ratio); // keeps the list sorted
     void getState (picojson::value& out) const;
     bool setState (picojson::value const& in);
