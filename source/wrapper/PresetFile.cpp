@@ -2,6 +2,7 @@
 
 #include "wrapper/Presets.h"
 #include "wrapper/Product.h"
+#include "wrapper/ReplaceFile.h"
 #include "wrapper/UntrustedXml.h"
 
 namespace
@@ -31,17 +32,6 @@ bool Decode (const juce::String& text, juce::MemoryBlock& bytes)
     const auto size = text.upToFirstOccurrenceOf (".", false, false).getLargeIntValue();
     const juce::int64 bits = 6 * text.fromFirstOccurrenceOf (".", false, false).length();
     return size > 0 && size <= bits / 8 && bytes.fromBase64Encoding (text);
-}
-
-bool WriteWhole (const juce::File& file, const juce::XmlElement& xml)
-{
-    juce::FileOutputStream out (file);
-
-    if (out.failedToOpen() || ! out.writeText (xml.toString(), false, false, nullptr))
-        return false;
-
-    out.flush();
-    return out.getStatus().wasOk();
 }
 } // namespace
 
@@ -117,15 +107,6 @@ PluginPresetFile::WriteResult PluginPresetFile::Write (const juce::File& file, c
     root.addChildElement (description.createXml().release());
     root.createNewChildElement (stateTag)->addTextElement (state.toBase64Encoding());
 
-    file.getParentDirectory().createDirectory();
-    const juce::TemporaryFile beside (file, file.getSiblingFile ("." + juce::Uuid().toString() + ".tmp"));
-
-    if (! WriteWhole (beside.getFile(), root))
-        return { 1, "Failed to write file" };
-
-    // One step, so there is no moment without the preset. The framework's own way deletes the target first.
-    if (std::rename (beside.getFile().getFullPathName().toRawUTF8(), file.getFullPathName().toRawUTF8()) != 0)
-        return { 1, "Failed to delete existing file" };
-
-    return {};
+    const auto written = ReplaceFile (file, root.toString().toStdString());
+    return { written.wasOk() ? 0 : 1, written.getErrorMessage() };
 }

@@ -1,6 +1,7 @@
 #include "wrapper/Presets.h"
 
 #include "wrapper/Complaint.h"
+#include "wrapper/ReplaceFile.h"
 #include "wrapper/StateBlock.h"
 #include "wrapper/threading/MessageThread.h"
 
@@ -268,7 +269,7 @@ void AudioPluginInstanceWithPresets::PutUnreadableStateAside()
     const auto fingerprint = juce::String::toHexString (std::hash<std::string_view>() (BytesOf (bytes)));
     const auto file = Paths::User::UnreadableStates().getChildFile (KR27Utils::RemovePathCharacters (description.name)
                                                                     + " " + fingerprint + ".state");
-    const auto kept = file.create().wasOk() && file.replaceWithData (bytes.getData(), bytes.getSize());
+    const auto kept = ReplaceFile (file, BytesOf (bytes)).wasOk();
 
     Complain ("The saved state that was not loaded " + juce::String (kept ? "is kept in " : "could not be written to ")
               + file.getFullPathName().quoted());

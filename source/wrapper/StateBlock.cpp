@@ -30,7 +30,7 @@ juce::Result StateBlock::Read (std::string_view bytes)
     chunk.remove_suffix (nameTag.size());
 
     if (chunk.size() < integerSize)
-        return juce::Result::fail ("the length of its preset name is missing");
+        return juce::Result::fail ("its preset name has no length");
 
     chunk.remove_suffix (integerSize);
     const size_t nameLength = juce::ByteOrder::littleEndianInt (chunk.data() + chunk.size());

@@ -13,5 +13,6 @@ inline std::unique_ptr<juce::XmlElement> ParseUntrustedXml (const juce::String& 
     if (std::count (bytes, bytes + text.getNumBytesAsUTF8(), '<') > mostTags || text.containsIgnoreCase ("<!ENTITY"))
         return {};
 
-    return juce::parseXML (text);
+    // For a text that ends inside its first tag the parser answers an element, and notes no error.
+    return text.trimEnd().endsWithChar ('>') ? juce::parseXML (text) : nullptr;
 }

@@ -145,8 +145,6 @@ void VortoPlugin::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffe
     if (audio.getNumSamples() == 0 || audio.getNumChannels() == 0)
         return;
 
-    const auto monoInput = getTotalNumInputChannels() == 1;
-
     if (foreignContent)
     {
         audio.clear();
@@ -157,12 +155,19 @@ void VortoPlugin::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffe
         const auto* hostPlayHead = getPlayHead();
         const auto position = hostPlayHead != nullptr ? hostPlayHead->getPosition() : juce::nullopt;
         transport.Take (position.orFallback (juce::AudioPlayHead::PositionInfo()));
-        renderer.Render (*engine, audio, midi, monoInput);
+        renderer.Render (*engine, audio, midi, getTotalNumInputChannels() == 1);
     }
-    else if (monoInput && audio.getNumChannels() > 1)
+    else
     {
-        audio.copyFrom (1, 0, audio, 0, 0, audio.getNumSamples());
+        VortoPlugin::processBlockBypassed (audio, midi);
     }
+}
+
+// The framework's own would leave the right side of a mono track silent.
+void VortoPlugin::processBlockBypassed (juce::AudioBuffer<float>& audio, juce::MidiBuffer&)
+{
+    if (getTotalNumInputChannels() == 1 && audio.getNumChannels() > 1)
+        audio.copyFrom (1, 0, audio, 0, 0, audio.getNumSamples());
 }
 
 void VortoPlugin::Transport::Take (const juce::AudioPlayHead::PositionInfo& host)

@@ -32,7 +32,9 @@ public:
     void prepareToPlay (double sampleRate, int maximumBlockSize) override;
     void releaseResources() override {}
     void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
+    void processBlockBypassed (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
     using AudioPluginInstanceWithPresets::processBlock;
+    using AudioPluginInstanceWithPresets::processBlockBypassed;
     double getTailLengthSeconds() const override { return tailSeconds; }
     bool acceptsMidi() const override { return receivesMidi; }
     bool producesMidi() const override { return sendsMidi; }

@@ -86,5 +86,21 @@ LoadedPage LoadPage (const PageFile&) { return {}; }
 
 std::unique_ptr<juce::AudioProcessorEditor> CreateEditor (const EditorContext& context)
 {
-    return std::make_unique<juce::GenericAudioProcessorEditor> (*context.wrapper.GetPlugin());
+    struct ListeningEditor final : juce::AudioProcessorEditor, PluginWrapperListener
+    {
+        explicit ListeningEditor (PluginWrapper& w) : AudioProcessorEditor (*w.GetPlugin()), wrapper (w)
+        {
+            wrapper.AddListener (this);
+        }
+
+        ~ListeningEditor() override
+        {
+            wrapper.RemoveListener (this);
+            processor.editorBeingDeleted (this);
+        }
+
+        PluginWrapper& wrapper;
+    };
+
+    return std::make_unique<ListeningEditor> (context.wrapper);
 }

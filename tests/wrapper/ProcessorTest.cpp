@@ -110,6 +110,10 @@ TEST_F (Plugin, RendersEveryLayoutAndBlockSize)
     {
         ASSERT_TRUE (SetChannels (*plugin, in, out));
 
+        auto bypassed = Ramps (out, 1);
+        plugin->processBlockBypassed (bypassed, midi);
+        EXPECT_EQ (bypassed.getSample (out - 1, 0), Ramps (in, 1).getSample (in - 1, 0));
+
         for (const auto frames : { 0, 1, 511, 512, 513, 8192 })
         {
             const auto input = Ramps (out, frames);
