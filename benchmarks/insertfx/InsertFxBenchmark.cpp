@@ -60,7 +60,8 @@ void stereoFilter (benchmark::State& state)
 BENCHMARK (stereoFilter)
     ->ArgNames ({ "type", "order" })
     ->ArgsProduct ({ benchmark::CreateDenseRange (Y47_LOWPASS, Y47_BAND_BOOST, 1), { 1, 4 } })
-    ->ArgsProduct ({ benchmark::CreateDenseRange (Y47_LADDER_4_POLE, Y47_BANDPASS_BANK_4, 1), { 1 } })
+    ->ArgsProduct ({ benchmark::CreateDenseRange (Y47_LADDER_4_POLE, Y47_BANDPASS_BANK_4, 1),
+                     { 0 } }) // these have no order
     ->Iterations (100000)
     ->Unit (benchmark::kMicrosecond);
 

@@ -11,7 +11,7 @@ inline Sample FxSoftClip (Sample v)
 {
     const Sample upper = v > 1.15f ? 0.0001f * v + 0.95f : 2.8748124f * v - 1.249875f * (v * v) - 0.70305467f;
     const Sample lower = v < -1.25f ? 0.0001f * v - 0.95f : 2.083225f * v + 0.83325005f * (v * v) + 0.35204816f;
-    const Sample linear = (v > -1e-16f) & (v < 1e-16f) ? Sample {} : v;
+    const Sample linear = ((v > -1e-16f) & (v < 1e-16f)) ? Sample {} : v;
     return v > 0.75f ? upper : (v < -0.65f ? lower : linear);
 }
 

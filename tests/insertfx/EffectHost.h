@@ -105,7 +105,7 @@ struct Audio
         Audio audio (numBlocks);
         std::minstd_rand random;
         for (float& sample : audio.samples)
-            sample = std::uniform_real_distribution (-level, level) (random);
+            sample = level * float (2.0 * double (random()) / std::minstd_rand::modulus - 1.0);
         return audio;
     }
 

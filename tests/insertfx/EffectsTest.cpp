@@ -75,6 +75,34 @@ TEST (Effects, HaveTheirGainAtAFrequency)
     }
 }
 
+// For the effects whose sound has no short formula. The last frame depends on all their taps, filters and curves.
+TEST (Effects, KeepTheirRecordedSound)
+{
+    const struct
+    {
+        const FXBASE& fx;
+        float left, right;
+    } cases[] = {
+        { LPStereoDelay, -0.23944f, -0.26205f },   { TapeDelayBeatSync, -0.26166f, -0.13495f },
+        { Chorus1, -0.51455f, -0.33345f },         { Chorus2, -0.47147f, -0.49757f },
+        { Flanger1, -0.36839f, -0.08459f },        { FlangerBeatsync, -0.80128f, -0.66481f },
+        { Phaser1, -0.30617f, -0.41502f },         { PhaserBeatSync1, -0.58075f, -0.57061f },
+        { Dynamics, -0.61204f, -0.59597f },        { DistortionSoft, -0.35636f, -0.35631f },
+        { DistortionSoft2, 0.42099f, 0.42124f },   { DistortionSoft3, 0.11332f, 0.11068f },
+        { DistortionSoft5, -0.05409f, -0.32218f }, { LPFilterSweepBeatSync, 0.02729f, -0.10772f },
+        { AutoWah, 0.05775f, 0.45560f },           { ReverbLarge, -0.33385f, -0.28208f },
+        { ReverbMedium, -0.23313f, -0.25567f },    { ReverbSmall, -0.14553f, -0.19905f },
+        { ReverbLarge2, -0.14420f, -0.17423f },    { ReverbEnvMod, -0.37058f, -0.30727f },
+    };
+
+    for (const auto& c : cases)
+    {
+        const Audio out = EffectHost (c.fx).process (Audio::noise (400, 0.5f));
+        EXPECT_NEAR (out.left (out.numFrames() - 1), c.left, 1e-4f) << c.fx.name;
+        EXPECT_NEAR (out.right (out.numFrames() - 1), c.right, 1e-4f) << c.fx.name;
+    }
+}
+
 TEST (Delays, RepeatOneSampleShortOfTheirTime)
 {
     const Settings settings { { "DryWet", 100 }, { "Feedbk", 50 } };

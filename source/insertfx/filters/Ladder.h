@@ -103,7 +103,7 @@ private:
     static Sample wrapOverflow (Sample value)
     {
         constexpr float range = 2.0f * fullScale;
-        return (value > -range) & (value < range) ? value : Sample {} - range;
+        return ((value > -range) & (value < range)) ? value : Sample {} - range;
     }
 
     static float truncate (float value) { return float (int32_t (value)); }
