@@ -315,7 +315,7 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
     {
         output.converters[i].lower (outputs[i], frames, oversampling);
         Samples::multiply (outputs[i], outputGain, frames);
-        Samples::copy (out[i] + offset, outputs[i], frames);
+        std::copy_n (outputs[i], frames, out[i] + offset);
     }
 
     output.meter.process (outputs.data(), 0, frames);
