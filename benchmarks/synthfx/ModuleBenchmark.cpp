@@ -62,6 +62,9 @@ void add (const std::string& title, const char* name, const Rig::Settings& setti
 
     // Settings that cost far more than the defaults.
     add ("Decimator/filtered", "Decimator", { { "PreFilter", 1.0f }, { "PostFilter", 1.0f }, { "LFORate", 0.0f } });
+    add ("DJDelay/echo", "DJDelay", { { "On", 1.0f }, { "Depth", 1.0f }, { "LPHP", 0.3f } });
+    add ("FilterTapDelay/pitch", "FilterTapDelay", { { "ModMode", 1.0f }, { "ModDepth", 0.8f } });
+    add ("GrainCloud/dense", "GrainCloud", { { "Length", 1.0f }, { "RandomPitch", 1.0f } });
     add ("VintageFilter/24dB", "VintageFilter", { { "Mode", 1.0f } });
     return true;
 }();

@@ -1,5 +1,16 @@
 #include "synthfx/Catalogue.h"
 
+#include "synthfx/delay/DJDelay.h"
+#include "synthfx/delay/Delay.h"
+#include "synthfx/delay/DiffuserDelay.h"
+#include "synthfx/delay/FilterTapDelay.h"
+#include "synthfx/delay/FinalDelay.h"
+#include "synthfx/delay/GrainCloud.h"
+#include "synthfx/delay/HalfSpeed.h"
+#include "synthfx/delay/MultiTapDelay.h"
+#include "synthfx/delay/Stutter.h"
+#include "synthfx/delay/TapeDelay.h"
+#include "synthfx/delay/TessenDelay.h"
 #include "synthfx/drive/DriveEffects.h"
 #include "synthfx/dynamics/Compressor.h"
 #include "synthfx/dynamics/DynamicsEffects.h"
@@ -54,6 +65,21 @@ const std::vector<CatalogueEntry>& getCatalogue()
         // Stereo
         { "StereoPanTrim", create<StereoPanTrim> },
         { "StereoWidth", create<StereoWidth> },
+
+        // Delays
+        { "DJDelay", create<DJDelay> },
+        { "Delay", create<Delay> },
+        { "DiffuserDelay", create<DiffuserDelay> },
+        { "DiffusorDelayMKII", create<DiffusorDelayMKII> },
+        { "DynamicDelay", create<DynamicDelay> },
+        { "FilterTapDelay", create<FilterTapDelay> },
+        { "FinalDelay", create<FinalDelay> },
+        { "GrainCloud", create<GrainCloud> },
+        { "HalfSpeed", create<HalfSpeed> },
+        { "MultiTapDelay", create<MultiTapDelay, true> },
+        { "Stutter", create<Stutter> },
+        { "TapeDelay", create<TapeDelay, true> },
+        { "TessenDelay", create<TessenDelay> },
     };
 
     return catalogue;

@@ -17,6 +17,14 @@ struct OnePole
 
     Sample lowPass (Sample x) { return state += (x - state) * coefficient; }
     Sample highPass (Sample x) { return x - lowPass (x); }
+
+    /** Subtracts the state before moving it, which leaves the treble at its full level. */
+    Sample highPassAhead (Sample x)
+    {
+        const Sample y = x - state;
+        state += y * coefficient;
+        return y;
+    }
 };
 
 /** A high cut and a low cut in series, as in the loop of an echo. */

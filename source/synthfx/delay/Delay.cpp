@@ -1,0 +1,167 @@
+#include "synthfx/delay/Delay.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+constexpr float longestSeconds = 4.0f;
+
+const qvParameterTypeString modes { "Mono|Stereo|Cross" };
+const Delay::qvParameterTypeDelayTime freeTime { "%.0f", 1.0f, 1000.0f * longestSeconds };
+
+const ParameterDescriptor delayTable[] {
+    { "Mode", "Mode", &modes, 0.0f, nullptr, 2 },
+    { "Sync", "Sync", &types::onOff, 1.0f },
+    { "Time", "Delay", &notes::delay, 0.3532f },
+    { "Feedback", "Feedback", &types::percent, 0.5f },
+    { "Ratio", "L/R Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
+    { "Width", "Width", &types::percent, 1.0f },
+    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
+    { "HighCut", "High Cut", &types::highCut, 1.0f },
+    { "Mix", "Mix", &types::percent, 0.5f },
+};
+} // namespace
+
+Delay::Delay (qvDSP_Parent* parent, HostContext* hostContext)
+    : Delay (parent, hostContext, delayTable, int (std::size (delayTable)))
+{
+}
+
+Delay::Delay (qvDSP_Parent* parent, HostContext* hostContext, const ParameterDescriptor* table, int slots)
+    : StereoEcho (parent, hostContext, longestSeconds)
+{
+    setParameterTable (table, slots, slots);
+    addFadeGlides ({ &dry, &wet, &leftFeedback, &rightFeedback, &narrowing });
+}
+
+void Delay::contextChanged (int32_t, double)
+{
+    if (isOn (syncSlot))
+        reapply (timeSlot);
+}
+
+void Delay::reset()
+{
+    StereoEcho::reset();
+    tailLength *= 2;
+    clear (filter);
+}
+
+void Delay::apply (int, float)
+{
+    isOn (syncSlot) ? showAs (timeSlot, notes::delay) : showAs (timeSlot, freeTime);
+    const float time =
+        isOn (syncSlot) ? getSyncedTime (notes::delay.getNumber (valueOf (timeSlot))) : framesOf (timeSlot);
+    setTaps (Taps::fromRatio (time, valueOf (ratioSlot)));
+
+    mode = indexOf (modeSlot);
+    updateFeedback();
+    narrowing.target = 0.5f - 0.5f * square (valueOf (widthSlot));
+    filter.lowCut.coefficient = cutoffOf (lowCutSlot);
+    filter.highCut.coefficient = highCutOf (highCutSlot);
+    dry.target = dryLaw (values.back());
+    wet.target = wetLaw (values.back());
+}
+
+void Delay::updateFeedback()
+{
+    const float feedback = 0.95f * valueOf (feedbackSlot), ratio = valueOf (ratioSlot);
+    leftFeedback.target = rightFeedback.target = feedback;
+
+    // The shorter side repeats more often, so it loses less each time, and both die away together.
+    if (mode == stereo && valueOf (feedbackSlot) > 0.05f)
+        (ratio < 0.5f ? leftFeedback : rightFeedback).target = std::pow (feedback, 1.0f - std::abs (ratio - 0.5f));
+}
+
+inline Stereo Delay::echo (Stereo x, Stereo heard, float feedbackFactor, float wetFactor)
+{
+    const Stereo filtered = filter.process (heard);
+    const Stereo feedback = Stereo { leftFeedback.next(), rightFeedback.next() } * feedbackFactor;
+
+    if (mode == mono)
+        record (both (mid (x) + feedback[0] * pickLonger (filtered)));
+    else
+        record (mode == cross ? swapped (x + feedback * filtered) : x + feedback * filtered);
+
+    return x * dry.next() + narrowed (filtered, narrowing.next()) * (wet.next() * wetFactor);
+}
+
+void Delay::render (Block block)
+{
+    renderEchoes (block, [this] (Stereo x, Stereo heard) { return echo (x, heard, 1.0f, 1.0f); });
+}
+
+//==============================================================================
+namespace
+{
+const auto envelopeTime = secondsRange (0.01f, 1.0f);
+
+const ParameterDescriptor dynamicDelayTable[] {
+    { "Mode", "Mode", &modes, 0.0f },
+    { "Sync", "Sync", &types::onOff, 1.0f },
+    { "Time", "Delay", &notes::delay, 0.3532f },
+    { "Feedback", "Feedback", &types::percent, 0.5f },
+    { "Ratio", "Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
+    { "Width", "Width", &types::percent, 1.0f },
+    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
+    { "HighCut", "High Cut", &types::highCut, 1.0f },
+    { "EnvFbk", "Env > Fbk", &types::biPercent, 0.25f },
+    { "EnvMix", "Env > Mix", &types::biPercent, 0.0f },
+    { "EnvRate", "Env Rate", &envelopeTime, 0.5f },
+    { "Mix", "Mix", &types::percent, 0.5f },
+};
+
+/** Below the middle a gain that falls from 1 with the level; above it one that rises to 1. */
+struct LevelResponse
+{
+    explicit LevelResponse (float v)
+        : base (1.0f - 2.2f * std::max (v - 0.5f, 0.0f)), amount (40.0f * (v - 0.5f) * std::abs (v - 0.5f))
+    {
+    }
+
+    float at (float level) const { return std::clamp (base + amount * level, 0.0f, 1.0f); }
+
+    float base, amount;
+};
+} // namespace
+
+DynamicDelay::DynamicDelay (qvDSP_Parent* parent, HostContext* hostContext)
+    : Delay (parent, hostContext, dynamicDelayTable, int (std::size (dynamicDelayTable)))
+{
+}
+
+bool DynamicDelay::handleMessage (uint32_t code, void*, int64_t)
+{
+    if (code != fourCC ("PTCC"))
+        return false;
+
+    setParameter (syncSlot, 0.0f);
+    return true;
+}
+
+void DynamicDelay::reset()
+{
+    Delay::reset();
+    clear (envelope, smoother);
+}
+
+void DynamicDelay::apply (int slot, float v)
+{
+    Delay::apply (slot, v);
+
+    if (slot == envRateSlot)
+        envelope.release = smoother.coefficient = timeCoefficient (std::exp (4.0f * v - 5.0f), sampleRate);
+}
+
+void DynamicDelay::render (Block block)
+{
+    const LevelResponse ofFeedback (valueOf (envToFeedbackSlot)), ofEchoes (valueOf (envToMixSlot));
+
+    renderEchoes (block,
+                  [&] (Stereo x, Stereo heard)
+                  {
+                      const float level = smoother.lowPass (envelope.follow (peak (x)));
+                      return echo (x, heard, ofFeedback.at (level), ofEchoes.at (level));
+                  });
+}
+} // namespace Belvik::Qz4M

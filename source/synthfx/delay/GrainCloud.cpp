@@ -1,0 +1,193 @@
+#include "synthfx/delay/GrainCloud.h"
+
+#include "synthfx/dsp/Generators.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+enum Direction
+{
+    forwards,
+    reverse,
+    alternating,
+    atRandom
+};
+
+const auto grainRate = hertzRange (1.0f, 100.0f);
+const qvParameterTypeSquared overlap { "%.1f", "%", 0.0f, 800.0f };
+const qvParameterTypeString directions { "Forwards|Reverse|Alternating|Random" };
+const qvParameterTypeFloat semitones { "%+.2f", "semi", -12.0f, 12.0f };
+const qvParameterTypeSquared finePercent { "%.1f", "%", 0.0f, 100.0f };
+const qvParameterTypeString scaleNames { "Off|1 semi|2 semi|Major|Minor|Fifths|Octaves" };
+const qvParameterTypeSquared longDelay { "%.0f", "ms", 0.0f, 4000.0f };
+const qvParameterTypeSquared shortDelay { "%.0f", "ms", 0.0f, 2000.0f };
+
+const ParameterDescriptor table[] {
+    { "RateSync", "Sync", &types::onOff, 0.0f },
+    { "Rate", "Rate", &grainRate, 0.5f },
+    { "Length", "Length", &overlap, 0.5f },
+    { "Attack", "Attack", &types::percent, 0.5f },
+    { "Direction", "Direction", &directions, 0.0f },
+    { "Probability", "Probability", &types::percent, 1.0f },
+    { "RandomPan", "Random Pan", &types::percent, 0.0f },
+    { "Pitch", "Pitch", &semitones, 0.5f },
+    { "RandomPitch", "Random Pitch", &finePercent, 0.0f },
+    { "PitchQuantize", "Pitch Quantize", &scaleNames, 0.0f },
+    { "DelaySync", "Sync", &types::onOff, 0.0f },
+    { "Delay", "Delay", &longDelay, 0.0f },
+    { "RandomDelay", "Random Delay", &shortDelay, 0.0f },
+    { "AltDelay", "Alternating Delay", &shortDelay, 0.0f },
+    { "Feedback", "Feedback", &types::percent, 0.0f },
+    { "FeedbackDelay", "Feedback Delay", &longDelay, 0.0f },
+    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
+    { "HighCut", "High Cut", &types::highCut, 1.0f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+};
+
+/** What the semitones from -12 to 12 become. */
+constexpr int8_t scales[][25] {
+    { -12, -11, -10, -9, -8, -7, -6, -5, -4, -3, -2, -1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12 },
+    { -12, -10, -10, -8, -8, -6, -6, -4, -4, -2, -2, 0, 0, 0, 2, 2, 4, 4, 6, 6, 8, 8, 10, 10, 12 },
+    { -12, -12, -10, -10, -8, -7, -7, -5, -5, -3, -3, -1, 0, 0, 2, 2, 4, 5, 5, 7, 7, 9, 9, 11, 12 },
+    { -12, -10, -10, -9, -9, -7, -5, -5, -4, -4, -2, -2, 0, 0, 2, 3, 3, 5, 7, 7, 8, 8, 10, 10, 12 },
+    { -12, -12, -12, -12, -5, -5, -5, -5, -5, 0, 0, 0, 0, 0, 0, 0, 7, 7, 7, 7, 7, 12, 12, 12, 12 },
+    { -12, -12, -12, -12, -12, -12, -12, -12, 0, 0, 0, 0, 0, 0, 0, 0, 0, 12, 12, 12, 12, 12, 12, 12, 12 },
+};
+} // namespace
+
+/** Reads twice per frame, which takes the edge off the aliasing of a raised pitch. */
+inline Stereo GrainCloud::Grain::next (const Ring<Stereo>& history)
+{
+    if ((envelope += envelopeStep) > 1.0f)
+    {
+        envelope = 1.0f;
+        envelopeStep = releaseStep;
+    }
+
+    const Stereo x = history.read (delay) + history.read (delay + halfStep);
+    delay += 1.0 + 2.0 * halfStep;
+
+    if (delay >= history.size())
+        delay -= history.size();
+
+    return x * gains * (envelope * envelope * (1.5f - envelope));
+}
+
+GrainCloud::GrainCloud (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (table);
+    addGlides (dry, wet);
+}
+
+void GrainCloud::reset()
+{
+    history.resize (int (16.0f * sampleRate));
+    tailLength = history.size();
+    clear (filter, lastOutput, nextGrain, alternation);
+    feedbackDelay = history.size(); // all of the line is clear
+    rest (0);
+}
+
+void GrainCloud::rest (int)
+{
+    phase = 0.0f;
+
+    for (auto& grain : grains)
+        clear (grain);
+}
+
+void GrainCloud::apply (int, float)
+{
+    const float periods = 0.01f * displayOf (lengthSlot);
+    grainsPerFrame = displayOf (rateSlot) / sampleRate;
+    grainLength = std::max (2.0f, periods / grainsPerFrame);
+    feedback = -0.99f * valueOf (feedbackSlot) * 2.0f / std::max (periods, 2.0f);
+
+    // Wide open, the high cut turns into a slight lift that makes up for the double read.
+    filter.highCut.coefficient =
+        lerp (cutoffOf (highCutSlot), 1.33f, std::max (0.0f, 5.0f * (valueOf (highCutSlot) - 0.8f)));
+    filter.lowCut.coefficient = valueOf (lowCutSlot) > 0.01f ? cutoffOf (lowCutSlot) : 10.0f / sampleRate;
+    dry.target = dryLaw (valueOf (mixSlot));
+    wet.target = wetLaw (valueOf (mixSlot));
+}
+
+/** The feedback is stored ahead of the input and so also erases the line; a point that jumps must erase what it skips.
+ */
+void GrainCloud::moveFeedbackPoint()
+{
+    const int wanted = int (framesOf (feedbackDelaySlot)) + 1;
+
+    while (feedbackDelay < wanted)
+        history.set (history.size() - ++feedbackDelay, Stereo {});
+
+    feedbackDelay = wanted;
+}
+
+void GrainCloud::schedule()
+{
+    phase += 1.0f;
+    alternation = ! alternation;
+
+    if (1.0001f * valueOf (probabilitySlot) > randomUnipolar() && ! grains[nextGrain].isPlaying())
+    {
+        startGrain (grains[nextGrain]);
+        nextGrain = (nextGrain + 1) % int (std::size (grains));
+    }
+}
+
+/** Negative in reverse. */
+float GrainCloud::pickSpeed() const
+{
+    float pitch = 12.0f * lerp (bipolar (valueOf (pitchSlot)), randomBipolar(), square (valueOf (randomPitchSlot)));
+
+    if (const int scale = indexOf (quantizeSlot); scale > 0)
+        pitch = scales[scale - 1][int (pitch + 12.5f)];
+
+    const int direction = indexOf (directionSlot);
+    const bool runsForwards = direction == forwards || (direction == alternating && alternation)
+                              || (direction == atRandom && randomUnipolar() >= 0.5f);
+    return std::exp2 (pitch / 12.0f) * (runsForwards ? 1.0f : -1.0f);
+}
+
+void GrainCloud::startGrain (Grain& grain) const
+{
+    const float attack = std::clamp (smoothStep (valueOf (attackSlot)) * grainLength, 1.0f, grainLength - 1.0f);
+    grain.envelope = grain.envelopeStep = 1.0f / attack;
+    grain.releaseStep = -1.0f / std::max (1.0f, std::floor (grainLength - attack));
+
+    const float speed = pickSpeed();
+    const float delay = framesOf (delaySlot) + 1.0f + randomUnipolar() * framesOf (randomDelaySlot)
+                        + (alternation ? 0.0f : framesOf (alternatingDelaySlot));
+    const float headStart =
+        grainLength * std::max (0.0f, speed - 1.0f); // so that a fast grain never overtakes the input
+    grain.delay = (int (delay) + int (headStart)) % history.size();
+    grain.halfStep = -0.5 * speed;
+    grain.gains = balanceLaw (0.5f - 0.5f * valueOf (randomPanSlot) * randomBipolar());
+}
+
+void GrainCloud::render (Block block)
+{
+    moveFeedbackPoint();
+
+    block.transform (
+        [this] (Stereo x)
+        {
+            history.advance();
+            history.set (history.size() - feedbackDelay, lastOutput * feedback);
+            history.add (0, x);
+
+            if ((phase -= grainsPerFrame) < 0.0f)
+                schedule();
+
+            Stereo cloud {};
+
+            for (auto& grain : grains)
+                if (grain.isPlaying())
+                    cloud += grain.next (history);
+
+            lastOutput = filter.process (cloud);
+            return x * dry.next() + lastOutput * wet.next();
+        });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,275 @@
+#include "synthfx/delay/MultiTapDelay.h"
+
+#include "synthfx/core/TimeTypes.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+constexpr float longestSeconds = 4.0f, roundsToOneSecond = 0.9995f;
+
+const qvParameterTypeNumberList syncedTime {
+    "1/16|1/8T|1/16D|1/8|1/4T|1/8D|1/4|1/2T|1/4D|1/2|1/1T|3/4|4/4|5/4|6/4|7/4|8/4", notes::delayBeats
+};
+const qvParameterTypeString sources { "Tap 1|Tap 2|Tap 3|Tap 4|Tap 5" };
+const qvParameterTypeString destinations { "Input|Tap 1|Tap 2|Tap 3|Tap 4|Tap 5" };
+const qvParameterTypeString presetNames {
+    "Init|One Tap|Ping Pong|Shuffle|L-C-R|Four Taps|Four-And Pan|Four Swing Pan|Four Autopan|Five Fade|Checkin' It "
+    "Out|House Pattern|Gallop Cloud|Three Fast|Three Slow|Three Early|Three Swung"
+};
+
+const ParameterDescriptor table[] {
+    { "Sync", "Sync", &types::onOff, 1.0f },
+    { "Delay", "Delay", &syncedTime, 0.5f },
+    { "Feedback", "Feedback", &types::percent, 0.5f },
+    { "From", "From", &sources, 1.0f },
+    { "To", "To", &destinations, 0.0f },
+    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
+    { "HighCut", "High Cut", &types::highCut, 1.0f },
+    { "Mix", "Mix", &types::percent, 0.25f },
+    { "Tap1", "Tap 1", &types::onOff, 1.0f },
+    { "Tap1Delay", "Tap 1 Delay", &types::percent, 0.25f },
+    { "Tap1Level", "Tap 1 Level", &types::dB0, 1.0f },
+    { "Tap1Pan", "Tap 1 Pan", &types::pan, 0.5f },
+    { "Tap2", "Tap 2", &types::onOff, 1.0f },
+    { "Tap2Delay", "Tap 2 Delay", &types::percent, 0.375f },
+    { "Tap2Level", "Tap 2 Level", &types::dB0, 1.0f },
+    { "Tap2Pan", "Tap 2 Pan", &types::pan, 0.5f },
+    { "Tap3", "Tap 3", &types::onOff, 1.0f },
+    { "Tap3Delay", "Tap 3 Delay", &types::percent, 0.625f },
+    { "Tap3Level", "Tap 3 Level", &types::dB0, 1.0f },
+    { "Tap3Pan", "Tap 3 Pan", &types::pan, 0.0f },
+    { "Tap4", "Tap 4", &types::onOff, 1.0f },
+    { "Tap4Delay", "Tap 4 Delay", &types::percent, 0.75f },
+    { "Tap4Level", "Tap 4 Level", &types::dB0, 1.0f },
+    { "Tap4Pan", "Tap 4 Pan", &types::pan, 1.0f },
+    { "Tap5", "Tap 5", &types::onOff, 1.0f },
+    { "Tap5Delay", "Tap 5 Delay", &types::percent, 1.0f },
+    { "Tap5Level", "Tap 5 Level", &types::dB0, 1.0f },
+    { "Tap5Pan", "Tap 5 Pan", &types::pan, 0.5f },
+    { "Preset", "Preset", &presetNames, 0.0f },
+};
+
+// clang-format off
+constexpr float presets[][20] {
+    { 1, 0.25f, 1, 0.5f,  1, 0.375f, 1, 0.5f,  1, 0.625f, 1, 0,  1, 0.75f, 1, 1,  1, 1, 1, 0.5f },
+    { 1, 1, 1, 0.5f,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f },
+    { 1, 0.5f, 1, 0,  1, 1, 1, 1,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f },
+    { 1, 0.667f, 1, 0.5f,  1, 1, 1, 0.5f,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f },
+    { 1, 0.333f, 1, 0,  1, 0.667f, 1, 0.5f,  1, 1, 1, 1,  0, 1, 1, 0.5f,  0, 1, 1, 0.5f },
+    { 1, 0.25f, 1, 0.5f,  1, 0.5f, 1, 0.5f,  1, 0.75f, 1, 0.5f,  1, 1, 1, 0.5f,  0, 1, 1, 0.5f },
+    { 1, 0.25f, 0.7f, 0.5f,  1, 0.5f, 1, 0,  1, 0.75f, 1, 0.3f,  1, 0.875f, 1, 0.7f,  1, 1, 1, 1 },
+    { 1, 0.313f, 0.7f, 0.5f,  1, 0.5f, 1, 0,  1, 0.666f, 1, 0.3f,  1, 0.813f, 0.7f, 0.7f,  1, 1, 1, 1 },
+    { 1, 0.25f, 1, 0,  1, 0.5f, 1, 0.5f,  1, 0.75f, 1, 1,  0, 1, 1, 0.5f,  1, 1, 1, 0.5f },
+    { 1, 0.125f, 1, 1,  1, 0.25f, 1, 1,  1, 0.375f, 0.7f, 0.7f,  1, 0.5f, 0.7f, 0.3f,  1, 1, 1, 0.5f },
+    { 1, 0.125f, 0.7f, 1,  1, 0.25f, 0.7f, 1,  1, 0.375f, 1, 0.5f,  1, 0.75f, 0.7f, 1,  1, 1, 0.7f, 0 },
+    { 1, 0.25f, 0.7f, 0.5f,  1, 0.5f, 1, 0.7f,  1, 0.625f, 0.7f, 0.5f,  1, 0.875f, 1, 0.3f,  1, 1, 1, 1 },
+    { 1, 0.438f, 0.7f, 0.5f,  1, 0.6f, 1, 0.7f,  1, 0.775f, 1, 0,  1, 0.888f, 0.7f, 1,  1, 1, 1, 0.2f },
+    { 1, 0.125f, 1, 1,  1, 0.25f, 1, 1,  0, 0.75f, 1, 0.5f,  0, 1, 1, 0.5f,  1, 1, 1, 0.5f },
+    { 1, 0.25f, 1, 1,  1, 0.5f, 1, 1,  0, 0.75f, 1, 0.5f,  0, 1, 1, 0.5f,  1, 1, 1, 0.5f },
+    { 1, 0.25f, 1, 1,  1, 0.75f, 1, 1,  0, 0.75f, 1, 0.5f,  0, 1, 1, 0.5f,  1, 1, 1, 0.5f },
+    { 1, 0.313f, 1, 1,  1, 0.813f, 1, 1,  0, 0.75f, 1, 0.5f,  0, 1, 1, 0.5f,  1, 1, 1, 0.5f },
+};
+// clang-format on
+} // namespace
+
+void MultiTapDelay::qvParameterTypeDelay::setRange (float maximum, bool synced)
+{
+    longest = maximum;
+    isSynced = synced;
+}
+
+void MultiTapDelay::qvParameterTypeDelay::valueToText (Text& out, float v) const
+{
+    if (isSynced)
+        return printText (out, "%.2f", toDisplayValue (v));
+
+    const float seconds = getSeconds (v);
+    seconds < roundsToOneSecond ? printText (out, "%.0f", 1000.0f * seconds) : printText (out, "%.2f", seconds);
+}
+
+void MultiTapDelay::qvParameterTypeDelay::getUnitText (Text& out, float v) const
+{
+    writeText (out, isSynced ? "/16th" : (getSeconds (v) < roundsToOneSecond ? " ms" : " s"));
+}
+
+float MultiTapDelay::qvParameterTypeDelay::textToValue (const char* text, float current) const
+{
+    const float number = readNumber (text, NAN), maximum = longest;
+
+    if (std::isnan (number))
+        return current;
+
+    const float share =
+        maximum > 0.0f ? std::clamp ((number > maximum ? 0.001f * number : number) / maximum, 0.0f, 1.0f) : 0.0f;
+    return isSquared && ! isSynced ? std::sqrt (share) : share;
+}
+
+//==============================================================================
+MultiTapDelay::MultiTapDelay (qvDSP_Parent* parent, HostContext* hostContext, bool divisionSync)
+    : StereoEffect (parent, hostContext), syncsToNotes (divisionSync)
+{
+    setParameterTable (table, presetSlot);
+    addGlides (dry, feedback, fadeIn);
+    updateTypes();
+}
+
+const void* MultiTapDelay::getData (uint32_t code, int64_t* size)
+{
+    if (code == presetQuery)
+    {
+        *size = sizeof (presets[0]);
+        return presets[indexOf (presetSlot)];
+    }
+
+    static constexpr int64_t yes = 1;
+    const auto& wanted = routing.getWanted();
+    const bool holds =
+        (code == recirculatesQuery && wanted.source > wanted.destination) || (code == timeFitsQuery && timeFits);
+    *size = holds ? sizeof (yes) : 0;
+    return holds ? &yes : nullptr;
+}
+
+void MultiTapDelay::contextChanged (int32_t, double)
+{
+    if (isOn (syncSlot))
+        reapply (timeSlot);
+}
+
+bool MultiTapDelay::isTempoSynced (int64_t slot)
+{
+    return slot == timeSlot
+           || (slot >= firstTapSlot && slot < presetSlot && (slot - firstTapSlot) % slotsPerTap == tapDelay);
+}
+
+void MultiTapDelay::reset()
+{
+    const int length = int (longestSeconds * sampleRate) + blockSize; // the taps read after the whole block is recorded
+    plainLine.resize (length);
+    feedbackLine.resize (length);
+    tailLength = length;
+    clear (inputFilter, feedbackFilter);
+}
+
+void MultiTapDelay::updateTypes()
+{
+    const bool synced = isOn (syncSlot);
+    const float v = valueOf (timeSlot);
+    timeType.setRange (synced ? 16.0f : longestSeconds, synced);
+    tapTimeType.setRange (synced ? 16.0f * v : longestSeconds * v * v, synced);
+    synced&& syncsToNotes ? showAs (timeSlot, syncedTime) : showAs (timeSlot, timeType);
+
+    for (int i = 0; i < tapCount && ! syncsToNotes; ++i)
+        showAs (slotOf (i, tapDelay), tapTimeType);
+}
+
+float MultiTapDelay::getTime()
+{
+    const float v = std::max (0.01f, valueOf (timeSlot)), longest = longestSeconds * sampleRate;
+    const float beats = syncsToNotes ? syncedTime.getNumber (v) : 4.0f * v;
+    const float time = isOn (syncSlot) ? beats * getSamplesPerBeat() : v * v * longest;
+    timeFits = time <= longest;
+    return halvedToFit (time, longest);
+}
+
+void MultiTapDelay::apply (int, float)
+{
+    updateTypes();
+    dry.target = dryLaw (valueOf (mixSlot));
+    feedback.target = 0.99f * valueOf (feedbackSlot);
+    inputFilter.lowCut.coefficient = feedbackFilter.lowCut.coefficient = cutoffOf (lowCutSlot);
+    inputFilter.highCut.coefficient = feedbackFilter.highCut.coefficient = highCutOf (highCutSlot);
+
+    const float time = getTime(), wet = 0.6675f * wetLaw (valueOf (mixSlot));
+
+    for (int i = 0; i < tapCount; ++i)
+    {
+        const float pan = valueOf (slotOf (i, tapPan));
+        const float level = isOn (slotOf (i, tapOn)) ? wet * square (valueOf (slotOf (i, tapLevel))) : 0.0f;
+        const MultiTap tap { int (time * valueOf (slotOf (i, tapDelay))),
+                             (Stereo { 1.0f - pan, pan } + 0.82843f * (pan - pan * pan)) * level };
+
+        if (tap.delay != taps[i].getWanted().delay || peak (tap.gains - taps[i].getWanted().gains) > 0.0f)
+            taps[i].set (tap);
+    }
+
+    const int entry = indexOf (toSlot);
+    const Routing wanted { taps[indexOf (fromSlot)].getWanted().delay,
+                           entry > 0 ? taps[entry - 1].getWanted().delay : 0 };
+
+    if (wanted.source != routing.getWanted().source || wanted.destination != routing.getWanted().destination)
+        routing.set (wanted);
+}
+
+void MultiTapDelay::settle()
+{
+    snapFades();
+    fadeIn.current = 0.0f;
+}
+
+void MultiTapDelay::snapFades()
+{
+    routing.snap();
+
+    for (auto& tap : taps)
+        tap.snap();
+}
+
+inline void MultiTapDelay::record (float x, bool isRerouting)
+{
+    x = inputFilter.lowCut.highPassAhead (inputFilter.highCut.lowPass (x)) * fadeIn.next();
+    plainLine.write (x);
+    feedbackLine.write (x);
+
+    if (! isRerouting)
+        return feedbackLine.add (routing.from.destination,
+                                 feedbackFilter.process (feedbackLine.at (routing.from.source)) * feedback.next());
+
+    const float position = routing.next();
+    const float source = lerp (feedbackLine.at (routing.from.source), feedbackLine.at (routing.to.source), position);
+    const float fedBack = feedbackFilter.process (source) * feedback.next();
+    feedbackLine.add (routing.from.destination, fedBack * (1.0f - position));
+    feedbackLine.add (routing.to.destination, fedBack * position);
+}
+
+void MultiTapDelay::addTap (Crossfade<MultiTap>& tap, Block block)
+{
+    const bool isFading = tap.begin (controlStep, block.frames);
+    const MultiTap from = tap.from, to = tap.to;
+    const auto& line = from.delay > routing.from.destination ? feedbackLine : plainLine;
+
+    if (! isFading && sum (from.gains) == 0.0f)
+        return;
+
+    for (int frame = 0, age = block.frames - 1; age >= 0; ++frame, --age)
+    {
+        if (isFading)
+        {
+            const float position = tap.next();
+            block.add (frame, lerp (from.gains, to.gains, position)
+                                  * lerp (line.at (from.delay + age), line.at (to.delay + age), position));
+        }
+        else
+        {
+            block.add (frame, from.gains * line.at (from.delay + age));
+        }
+    }
+
+    tap.end();
+}
+
+void MultiTapDelay::render (Block block)
+{
+    block.transform (
+        [this, isRerouting = routing.begin (controlStep, block.frames)] (Stereo x)
+        {
+            record (sum (x), isRerouting);
+            return x * dry.next();
+        });
+
+    routing.end();
+
+    for (auto& tap : taps)
+        addTap (tap, block);
+}
+} // namespace Belvik::Qz4M
