@@ -185,6 +185,18 @@ uint64_t nextModulationLinkSerial()
     return ++last;
 }
 
+ModulationLinkModel ModulationLinkModel::snapshot() const
+{
+    // The room for the names is made outside the gate.
+    ModulationLinkModel copy;
+    copy.sourceUid.reserve (sourceUid.size());
+    copy.targetUid.reserve (targetUid.size());
+
+    ModulationGate const gate;
+    copy = *this;
+    return copy;
+}
+
 bool ModulationLink::connect (ModulationLink* link, ModulationSource* source, ModulationTarget* target,
                               ModulationLinksModel const& links, size_t index)
 {
@@ -264,7 +276,7 @@ void ModulationLink::apply (float& scale, float& offset, float value) const
 ModulationLinksModel::ModulationLinksModel (ModulationLinksModel const& other) : IAbstractDataSource()
 {
     for (auto const& link : other.links)
-        links.push_back (std::make_shared<ModulationLinkModel> (*link));
+        links.push_back (std::make_shared<ModulationLinkModel> (link->snapshot()));
 }
 
 // One thread edits the list, and may read it without the gate. It prepares the new list outside and frees the old
@@ -358,7 +370,7 @@ void ModulationLinksModel::getState (picojson::value& out) const
 {
     picojson::array state;
     for (auto const& link : links)
-        state.push_back (writeLink (*link));
+        state.push_back (writeLink (link->snapshot()));
     out = picojson::value (std::move (state));
 }
 

@@ -36,6 +36,9 @@ struct ModulationLinkModel
     uint64_t runtimeValue = 0;        // not saved: serial number of the target plug-in
     int64_t parameter = 0, output = 0;
     uint64_t serial = nextModulationLinkSerial(); // not saved
+
+    /** A copy, also while a host parameter writes the fields from another thread. */
+    ModulationLinkModel snapshot() const;
 };
 
 /** A stored link at work: one source voice joined to one target. */
