@@ -43,7 +43,8 @@ struct LfoSettings : Settings
     void getState (picojson::value& out) override
     {
         Settings::getState (out);
-        membersOf (out)["startPhases"] = picojson::value (picojson::array (startPhases.begin(), startPhases.end()));
+        Ostrak::makeObject (out)["startPhases"] =
+            picojson::value (picojson::array (startPhases.begin(), startPhases.end()));
     }
 
     void reset() override
@@ -56,11 +57,11 @@ struct LfoSettings : Settings
     // "Ramp Down" came last but stands first: older states lack it, and their phases are those of the other four.
     void afterReading (picojson::value const& json) override
     {
-        shapesText = memberOr<std::string> (json, "shapes", "[1,2,3,4]");
+        shapesText = Ostrak::getMemberOr<std::string> (json, "shapes", "[1,2,3,4]");
         parseShapes();
 
         startPhases = defaultPhases;
-        auto const stored = memberOr<picojson::array> (json, "startPhases", {});
+        auto const& stored = Ostrak::getElements (Ostrak::getMember (json, "startPhases"));
         auto phase = startPhases.rbegin();
 
         for (auto entry = stored.rbegin(); entry != stored.rend() && phase != startPhases.rend(); ++entry, ++phase)
@@ -74,10 +75,9 @@ struct LfoSettings : Settings
         Ostrak::parseJson (json, shapesText);
         shapes.clear();
 
-        if (json.is<picojson::array>())
-            for (auto const& entry : json.get<picojson::array>())
-                if (entry.is<int64_t>())
-                    shapes.push_back (entry.get<int64_t>());
+        for (auto const& entry : Ostrak::getElements (json))
+            if (entry.is<int64_t>())
+                shapes.push_back (entry.get<int64_t>());
 
         shapesText = Ostrak::toJsonText (picojson::value (picojson::array (shapes.begin(), shapes.end())));
     }

@@ -39,7 +39,7 @@ public:
         VtoModulator::getState (out);
 
         if (source.get() != nullptr)
-            membersOf (out)["qmodSourcePlugin"] = picojson::value (source.getUid());
+            Ostrak::makeObject (out)["qmodSourcePlugin"] = picojson::value (source.getUid());
     }
 
     bool setState (picojson::value const& in) override
@@ -47,7 +47,7 @@ public:
         if (! VtoModulator::setState (in))
             return false;
 
-        source.connect (memberOr<std::string> (in, "qmodSourcePlugin", {}));
+        source.connect (Ostrak::getMemberOr<std::string> (in, "qmodSourcePlugin", {}));
         return true;
     }
 

@@ -76,7 +76,7 @@ void VtoModulator::getState (picojson::value& out)
 {
     VtoPlugin::getState (out);
 
-    auto& members = membersOf (out);
+    auto& members = Ostrak::makeObject (out);
     links.getState (members["links"]);
     members["o"] = picojson::value ((int64_t) o);
     members["bp"] = picojson::value ((int64_t) bipolarMode);
@@ -94,16 +94,16 @@ bool VtoModulator::setState (picojson::value const& in)
         return false;
 
     removeAllLinks();
-    pendingLinks = memberOr<picojson::array> (in, "links", {});
+    pendingLinks = Ostrak::getElements (Ostrak::getMember (in, "links"));
 
     if (instrument != nullptr)
         instrument->numReservedLinks += (int64_t) pendingLinks.size();
 
-    o = (int32_t) memberOr<int64_t> (in, "o", o);
-    bipolarMode = (uint32_t) memberOr<int64_t> (in, "bp", memberOr (in, "bp", false) ? 1 : 0);
+    o = (int32_t) Ostrak::getMemberOr<int64_t> (in, "o", o);
+    bipolarMode = (uint32_t) Ostrak::getMemberOr<int64_t> (in, "bp", Ostrak::getMemberOr (in, "bp", false) ? 1 : 0);
     customOutputs.clear();
 
-    for (auto const& name : memberOr<picojson::array> (in, "customOutputs", {}))
+    for (auto const& name : Ostrak::getElements (Ostrak::getMember (in, "customOutputs")))
         customOutputs.push_back (name.is<std::string>() ? name.get<std::string>() : std::string());
 
     return true;

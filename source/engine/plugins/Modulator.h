@@ -90,7 +90,6 @@ private:
     void dropUnreachableLinks();
     void renameTarget (std::string const& oldUid, std::string const& newUid);
     void describeLinksTo (std::string const& targetUid, int parameter, std::vector<Ostrak::ModulationLinkModel>& found);
-    void announceLinkCount();
 
     picojson::array pendingLinks; // read, but not made before all their targets exist
     std::vector<std::string> customOutputs;

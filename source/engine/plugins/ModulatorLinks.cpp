@@ -16,13 +16,6 @@ constexpr int scaledMode = 0, bipolarLinkMode = 1;
 /** Indices come from patches; one that no plug-in can have becomes -1. */
 int toIndex (int64_t stored) { return stored >= 0 && stored < 128 ? (int) stored : -1; }
 
-/** The link's fields at one moment: host parameters may write them from other threads. */
-LinkModel snapshot (LinkModel const& link)
-{
-    Ostrak::ModulationGate const gate;
-    return link;
-}
-
 Ostrak::ModulationTarget* findGlobalTarget (VtoPlugin& plugin, int parameter)
 {
     if (auto* processor = plugin.getModulationProcessor (parameter))
@@ -96,6 +89,10 @@ VtoModulator::Link VtoModulator::addLink (VtoPlugin& target, LinkModel descripti
     auto link = links.getLink (index);
     *link = std::move (description);
     connect (index, target);
+
+    if (instrument != nullptr && ! instrument->applyingState) // a patch grows the pool once, at its end
+        instrument->growLinkPool();
+
     return link;
 }
 
@@ -111,7 +108,6 @@ void VtoModulator::removeModulationLink (size_t index)
         hub()->modulationLinkRemoved.fire (this, index);
 
     links.removeLink (index);
-    announceLinkCount();
 }
 
 void VtoModulator::removeAllLinks()
@@ -142,13 +138,6 @@ void VtoModulator::dropLinksTo (std::string const& targetUid)
             disconnect (i);
 
     links.removeLinksTo (targetUid);
-    announceLinkCount();
-}
-
-void VtoModulator::announceLinkCount()
-{
-    if (hub() != nullptr)
-        hub()->getUiQueue()->fireAsync (&links.itemCountChanged, (int) links.size());
 }
 
 // Run-time links; all of this under a hold
@@ -282,7 +271,7 @@ void VtoModulator::describeLinksTo (std::string const& targetUid, int parameter,
 
         // Displays get the range of a link, but neither its shape nor its identity.
         LinkModel const blank;
-        auto& description = found.emplace_back (snapshot (*link));
+        auto& description = found.emplace_back (link->snapshot());
         description.sourceUid = getUid();
         description.x = blank.x;
         description.shaper = blank.shaper;
@@ -305,7 +294,7 @@ std::string VtoModulator::getTargetValueText (int output, float value)
 
     for (size_t i = 0; i < links.size(); ++i)
     {
-        auto const link = std::make_shared<LinkModel> (snapshot (*links.getLink (i)));
+        auto const link = std::make_shared<LinkModel> (links.getLink (i)->snapshot());
         auto* target = findTarget (link->targetUid);
 
         if (target == nullptr || link->output != output || ! link->enabled)

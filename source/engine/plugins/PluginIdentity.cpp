@@ -53,7 +53,7 @@ void VtoPlugin::updateUids (picojson::value& state, std::string const& prefix)
     if (prefix.empty())
         return updateUids (state, "_" + std::to_string (instrument != nullptr ? ++instrument->cloneCounter : 0) + "_");
 
-    auto const originalUid = memberOr (state, "self", memberOr<std::string> (state, "uid", {}));
+    auto const originalUid = Ostrak::getMemberOr (state, "self", Ostrak::getMemberOr<std::string> (state, "uid", {}));
     std::set<std::string> copied;
     collectPluginUids (state, copied);
 

@@ -15,7 +15,7 @@ picojson::value withOverrides (picojson::value settings, picojson::value const& 
 {
     if (overrides.is<picojson::object>())
     {
-        auto& members = membersOf (settings);
+        auto& members = Ostrak::makeObject (settings);
 
         for (auto const& [key, value] : overrides.get<picojson::object>())
             members[key] = value;
@@ -34,7 +34,7 @@ void VtoPlugin::getState (picojson::value& out)
 {
     InternalSynth::getState (out);
 
-    auto& members = membersOf (out);
+    auto& members = Ostrak::makeObject (out);
     members["isSealed"] = picojson::value (sealed);
     members["processingLevel"] = picojson::value ((int64_t) processingLevel);
 
@@ -52,8 +52,8 @@ bool VtoPlugin::setState (picojson::value const& in)
 
     bool const accepted = InternalSynth::setState (in);
 
-    sealed = memberOr (in, "isSealed", false);
-    setProcessingLevel ((uint8_t) memberOr<int64_t> (in, "processingLevel", getDefaultProcessingLevel()));
+    sealed = Ostrak::getMemberOr (in, "isSealed", false);
+    setProcessingLevel ((uint8_t) Ostrak::getMemberOr<int64_t> (in, "processingLevel", getDefaultProcessingLevel()));
     return accepted;
 }
 
@@ -61,7 +61,7 @@ void VtoPlugin::getProgramState (picojson::value& out, bool full)
 {
     InternalSynth::getProgramState (out, full);
 
-    auto& members = membersOf (out);
+    auto& members = Ostrak::makeObject (out);
     auto const newObject = [&](char const* key) -> auto&
     {
         return members[key] = picojson::value (picojson::object());
@@ -88,15 +88,15 @@ bool VtoPlugin::setProgramState (picojson::value const& in, bool full)
     if (! in.is<picojson::object>())
         return false;
 
-    if (memberOr<int64_t> (in, "panelVersion", 0) > info.version && hub() != nullptr)
+    if (Ostrak::getMemberOr<int64_t> (in, "panelVersion", 0) > info.version && hub() != nullptr)
         hub()->panelUpdateRequired.fire (info.displayName);
 
     ScopedValue const applying (applyingState, true);
     RenderHold const hold (instrument);
     float const bypassBefore = getParameter (bypass);
 
-    stash = memberOr<std::string> (in, "stash", {});
-    currentPreset = memberOr (in, "currentPresetParameters", -1);
+    stash = Ostrak::getMemberOr<std::string> (in, "stash", {});
+    currentPreset = Ostrak::getMemberOr (in, "currentPresetParameters", -1);
     readFeedbackPlugin (Ostrak::getMember (in, "customFeedbackPlugin"));
     readSettings (Ostrak::getMember (in, "pluginSettings"));
     bool const accepted = InternalSynth::setProgramState (in, full);
@@ -125,7 +125,8 @@ void VtoPlugin::readFeedbackPlugin (picojson::value const& state)
     if (! state.is<picojson::object>())
         return;
 
-    auto const type = memberOr<std::string> (state, "path", {}), effectUid = memberOr<std::string> (state, "uid", {});
+    auto const type = Ostrak::getMemberOr<std::string> (state, "path", {}),
+               effectUid = Ostrak::getMemberOr<std::string> (state, "uid", {});
 
     if (auto* effect = PluginFactory::get().create<VtoEffect> (type, instrument, effectUid))
     {
@@ -172,12 +173,12 @@ void VtoPlugin::setParameterValues (picojson::array const& values, picojson::val
 // "ncpp" is the number of common parameters that plug-ins had when the list was saved.
 bool VtoPlugin::needsParameterMigration (picojson::value const& state)
 {
-    return memberOr<int64_t> (state, "ncpp", firstOwnParameter) != firstOwnParameter;
+    return Ostrak::getMemberOr<int64_t> (state, "ncpp", firstOwnParameter) != firstOwnParameter;
 }
 
 void VtoPlugin::migrateParameters (picojson::array& values, picojson::value const& state)
 {
-    insertDefaults (values, 0, memberOr<int64_t> (state, "ncpp", firstOwnParameter), firstOwnParameter);
+    insertDefaults (values, 0, Ostrak::getMemberOr<int64_t> (state, "ncpp", firstOwnParameter), firstOwnParameter);
 }
 
 void VtoPlugin::insertDefaults (picojson::array& values, int64_t first, int64_t had, int64_t has)

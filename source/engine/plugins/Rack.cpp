@@ -20,7 +20,7 @@ void advanceClone (picojson::value& state, int64_t cloneIndex)
     };
 
     Ostrak::Serializable::updateValueForKeys (state, { "uid", "mainEnv", "self", "instanceName" }, renumber);
-    membersOf (state)["cloneIndex_"] = picojson::value (cloneIndex);
+    Ostrak::makeObject (state)["cloneIndex_"] = picojson::value (cloneIndex);
 }
 } // namespace
 
@@ -33,15 +33,16 @@ void forEachMemberState (picojson::array const& elements, std::function<void (pi
 
         call (element);
 
-        auto const numClones = memberOr<int64_t> (element, "numClone", 0);
+        auto const layerClones = Ostrak::getMemberOr<int64_t> (element, "numClones", 0); // as a layer saves it
+        auto const numClones = Ostrak::getMemberOr (element, "numClone", layerClones);
         auto const& uid = Ostrak::getMember (element, "uid");
 
         if (numClones < 1 || ! uid.is<std::string>())
             continue;
 
         auto clone = element;
-        membersOf (clone)["clonedFrom_"] = uid;
-        membersOf (clone)["editorCollapsed"] = picojson::value (true);
+        Ostrak::makeObject (clone)["clonedFrom_"] = uid;
+        Ostrak::makeObject (clone)["editorCollapsed"] = picojson::value (true);
 
         for (int64_t index = 1; index <= numClones; ++index)
         {

@@ -213,7 +213,8 @@ Kind* Rack<Kind>::createNamedPlugin (std::string const& type, std::string const&
 template <class Kind>
 void Rack<Kind>::addFromState (picojson::value const& state)
 {
-    auto const type = memberOr<std::string> (state, "path", {}), uid = memberOr<std::string> (state, "uid", {});
+    auto const type = Ostrak::getMemberOr<std::string> (state, "path", {}),
+               uid = Ostrak::getMemberOr<std::string> (state, "uid", {});
 
     if (type.empty() && uid.empty())
         return;

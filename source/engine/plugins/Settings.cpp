@@ -15,7 +15,7 @@ picojson::value toJson (float value) { return picojson::value ((double) value); 
 void Settings::getState (picojson::value& out)
 {
     for (auto const& row : rows)
-        membersOf (out)[row.key] = std::visit ([] (auto* member) { return toJson (*member); }, row.member);
+        Ostrak::makeObject (out)[row.key] = std::visit ([] (auto* member) { return toJson (*member); }, row.member);
 
     if (extension != nullptr)
         extension->getState (out);
@@ -29,7 +29,7 @@ bool Settings::setState (picojson::value const& in)
     for (auto const& row : rows)
     {
         restore (row, row.whenAbsent);
-        std::visit ([&] (auto* member) { *member = memberOr (in, row.key, *member); }, row.member);
+        std::visit ([&] (auto* member) { *member = Ostrak::getMemberOr (in, row.key, *member); }, row.member);
     }
 
     afterReading (in);

@@ -35,9 +35,9 @@ std::function<std::string (float)> choiceText (std::vector<std::string> texts)
 
 std::string contentDisplayName (std::string const& path)
 {
-    std::filesystem::path name;
+    std::filesystem::path file (path), name;
 
-    for (auto const& element : std::filesystem::path (path).replace_extension())
+    for (auto const& element : file.replace_extension())
         name /= withoutSortingNumber (element.string());
 
     return name.generic_string();

@@ -1,0 +1,161 @@
+#include "engine/TypeBench.h"
+#include "engine/plugins/Curve.h"
+
+using namespace Vto;
+using testing::ElementsAre;
+using testing::FloatNear;
+using testing::Pointwise;
+
+namespace
+{
+/** At this rate a control tick is 1/400 s. */
+constexpr float roundRate = 51200;
+
+Signal outputs (TypeBench& bench, VtoModulator& modulator, int ticks)
+{
+    Signal values;
+    for (int i = 0; i < ticks; ++i, bench.tick())
+        values.push_back (modulator.getOutputValue (0));
+    return values;
+}
+
+TEST (Lfo, RunsThroughEachShapeFromItsStartPhase)
+{
+    Signal const cycles[] { { 1, 0.75f, 0.5f, 0.25f, 1 },
+                            { 0, 0.25f, 0.5f, 0.75f, 0 },
+                            { 0, 0.5f, 1, 0.5f, 0 },
+                            { 0, 0.5f, 1, 0.5f, 0 },
+                            { 0, 0, 1, 1, 0 } };
+
+    for (int shape = 0; shape < 5; ++shape)
+    {
+        TypeBench bench (roundRate);
+        auto& lfo = bench.add<VtoModulator> ("lLFO", R"({"minFreq":100,"maxFreq":100,"shapes":"[0,1,2,3,4]"})");
+        bench.set (lfo, "Shape", (float) shape / 4);
+        bench.set (lfo, "Retrigger", 1);
+        EXPECT_THAT (outputs (bench, lfo, 5), Pointwise (FloatNear (1e-5f), cycles[shape])) << shape;
+    }
+}
+
+TEST (Lfo, ASingleShotHoldsItsLastValueAndFreezeAnyValue)
+{
+    TypeBench bench (roundRate);
+    auto& lfo = bench.add<VtoModulator> ("lLFO", R"({"minFreq":60,"maxFreq":60,"oneShot":true})"); // "Ramp Up" first
+    bench.tick();
+    EXPECT_THAT (outputs (bench, lfo, 8),
+                 Pointwise (FloatNear (1e-5f), Signal { 0, 0.15f, 0.3f, 0.45f, 0.6f, 0.75f, 0.75f, 0.75f }));
+
+    bench.set (lfo, "Retrigger", 1);
+    bench.tick();
+    bench.set (lfo, "Freeze", 1);
+    EXPECT_THAT (outputs (bench, lfo, 3), testing::Each (FloatNear (0.15f, 1e-5f)));
+}
+
+TEST (Lfo, FollowsTheTempo)
+{
+    TypeBench bench (roundRate);
+    auto& lfo = bench.add<VtoModulator> ("lLFO", "{}");
+    EXPECT_EQ (textOf (lfo, "Speed", 0.25f), "0.18 Hz");
+
+    bench.set (lfo, "Tempo sync", 1);
+    bench.set (lfo, "Speed", lfo.tempoDivisionTextToValue ("1"));
+    bench.set (lfo, "Speed x", 0.625f);
+    EXPECT_EQ (lfo.getParameterNumSteps (indexOf (lfo, "Speed")), 26);
+
+    for (float bpm : { 120.0f, 90.0f })
+    {
+        bench.setTempo (bpm);
+        bench.tick (2);
+        auto const ramp = outputs (bench, lfo, 2);
+        EXPECT_NEAR (ramp[1] - ramp[0], 2 * bpm / 60 / 400, 1e-6);
+    }
+}
+
+TEST (Lfo, ReadsOlderPrograms)
+{
+    TypeBench bench;
+    auto& lfo = bench.add<VtoModulator> ("lLFO", R"({"startPhases":[0.5,0.5]})");
+    auto const settings = Ostrak::getMember (stateOf (lfo), "pluginSettings");
+    EXPECT_EQ (settings.get ("startPhases"), json ("[-1.0,-1.0,0.0,0.5,0.5]"));
+    EXPECT_EQ (settings.get ("shapes").to_str(), "[1,2,3,4]");
+
+    // One without settings runs at half speed, and what the user makes of that is kept.
+    int const multiplier = indexOf (lfo, "Speed x");
+    lfo.setProgramState (json ("{}"), false);
+    EXPECT_EQ (lfo.getParameterDisplay (multiplier, lfo.getParameter (multiplier)), "/2");
+
+    lfo.setParameter (multiplier, 1);
+    lfo.setState (stateOf (lfo));
+    EXPECT_EQ (lfo.getParameter (multiplier), 1);
+}
+
+TEST (Lfo, RedrawsItsCurveAfterAChange)
+{
+    TypeBench bench;
+    auto& lfo = bench.add<VtoModulator> ("lLFO");
+    auto& curve = dynamic_cast<DrawnCurve&> (lfo);
+    std::unique_ptr<Ostrak::SampleProvider> const points (curve.getWaveformProvider (0, 100, 2));
+    EXPECT_EQ (points->getValue (25), 0);
+
+    bench.set (lfo, "Speed", 1);
+    EXPECT_FALSE (points->update (curve.changeCounter));
+
+    bench.set (lfo, "Shape", 0.5f);
+    EXPECT_TRUE (points->update (curve.changeCounter));
+    EXPECT_EQ (points->getValue (25), -1);
+    EXPECT_EQ (points->getValue (1000), points->getValue (99));
+}
+
+/** The tape's speed drives a gain. */
+struct QMod : testing::Test
+{
+    void SetUp() override
+    {
+        bench.load (json (R"([{"path":"@TapeStop","uid":"Tape"},{"path":"@Gain","uid":"Gain"}])"),
+                    json (R"([{"path":"nQMod","uid":"Q","qmodSourcePlugin":"Tape","links":[{"uid":"Gain","p":5}]}])"));
+    }
+
+    VtoPlugin& plugin (std::string const& uid) { return *bench.instrument.findPlugin (uid); }
+    VtoModulator& qmod() { return dynamic_cast<VtoModulator&> (plugin ("Q")); }
+
+    TypeBench bench;
+};
+
+TEST_F (QMod, PassesOnWhatTheTapePublishesAlsoAfterRenameAndReload)
+{
+    plugin ("Tape").changeUid ("Deck");
+    bench.reload();
+    EXPECT_THAT ((std::vector { qmod().getOutputName (0), qmod().getOutputName (1), qmod().getOutputName (2) }),
+                 ElementsAre ("Speed", "Position", "*** Invalid QMOD ***"));
+
+    bench.set (plugin ("Deck"), "Active", 1);
+    bench.render (constant (0, 1280));
+    EXPECT_NEAR (qmod().getOutputValue (0), 1 - 1280 / 2646.0, 1e-3);
+    EXPECT_NEAR (plugin ("Gain").getDisplayedParameterValue (5), qmod().getOutputValue (0) / 2, 1e-6);
+}
+
+TEST_F (QMod, DropsItsLinksWithItsSource)
+{
+    std::function<void()> const losses[] {
+        [&] { bench.instrument.deletePlugin ("Tape"); },
+        [&] { bench.effects.addPlugin ("@Gain", "Tape"); },
+        [&]
+        {
+            plugin ("Tape").setProcessingLevel (0);
+            plugin ("Tape").rebuildVoices (true, true);
+        },
+    };
+
+    for (auto const& loseSource : losses)
+    {
+        SetUp();
+        ASSERT_EQ (qmod().links.size(), 1u);
+        loseSource();
+        bench.tick();
+
+        EXPECT_EQ (qmod().links.size(), 0u);
+        EXPECT_EQ (qmod().getOutputName (0), "none");
+        EXPECT_FALSE (stateOf (qmod()).contains ("qmodSourcePlugin"));
+    }
+}
+} // namespace

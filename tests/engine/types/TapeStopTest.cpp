@@ -1,0 +1,235 @@
+#include "engine/TypeBench.h"
+#include "engine/plugins/Links.h"
+
+using testing::Each;
+
+namespace
+{
+/** A tape stop that is fed its own frame numbers, so that the output says where the play head is. */
+struct Deck
+{
+    explicit Deck (float rate = 64000, std::string const& settings = "{}")
+        : bench (rate), tape (bench.add ("@TapeStop", settings))
+    {
+        play (8000);
+    }
+
+    Signal play (int frames)
+    {
+        now += frames;
+        return bench.render (frameNumbers (now - frames, frames));
+    }
+
+    /** Tape frames for each frame of time, after that many frames. */
+    float speedAfter (int frames)
+    {
+        auto const output = play (frames);
+        return output.back() - output[output.size() - 2];
+    }
+
+    float framesBehind() { return (float) now - play (1).back(); }
+    void set (std::string const& parameter, float value) { bench.set (tape, parameter, value); }
+    float published (size_t index) { return dynamic_cast<Vto::VtoQmodSource&> (tape).values[index]; }
+
+    TypeBench bench;
+    Vto::VtoEffect& tape;
+    int now = 0;
+};
+
+constexpr size_t speed = 0, position = 1;
+
+int cyclesIn (Signal const& signal, size_t from, size_t to)
+{
+    int count = 0;
+    for (size_t i = from + 1; i < to; ++i)
+        count += signal[i - 1] < 0 && signal[i] >= 0;
+    return count;
+}
+
+TEST (TapeStop, ShowsItsRanges)
+{
+    Deck deck;
+    EXPECT_EQ (deck.tape.getNumParameters(), 20);
+    EXPECT_EQ (textOf (deck.tape, "Stop Time", 1), "60 ms");
+    EXPECT_EQ (textOf (deck.tape, "Max Rewind Speed", 1), "x10.00");
+    EXPECT_EQ (textOf (deck.tape, "Max Fast Forward Speed", 0), "x1.25");
+    EXPECT_EQ (textOf (deck.tape, "On Rewind End", 0.7f), "Keep Going");
+}
+
+TEST (TapeStop, FadesToExactSilence)
+{
+    Deck deck;
+    deck.set ("Stop Time", 0); // 64 frames
+    EXPECT_THAT (deck.bench.render (constant (1, 200)), Each (1));
+
+    deck.set ("Active", 1);
+    auto const output = deck.bench.render (constant (1, 200));
+    EXPECT_NEAR (output[31], 0.996094, 1e-6);
+    EXPECT_NEAR (output[62], 0.118374, 1e-6);
+    EXPECT_THAT (Signal (output.begin() + 63, output.end()), Each (0));
+    EXPECT_EQ (deck.published (speed), 0);
+}
+
+TEST (TapeStop, FallsBehindByItsCurve)
+{
+    for (auto const& [linear, behind] : { std::pair (1.0f, 31.5), std::pair (0.0f, 15.504) })
+    {
+        Deck deck;
+        deck.set ("Stop Time", 0);
+        deck.set ("Linear Mode", linear);
+        deck.set ("Active", 1);
+        double const playedFrame = deck.play (63).back() / 0.118374;
+        EXPECT_NEAR (deck.now - 2 - playedFrame, behind, 0.05);
+    }
+}
+
+// The longest stop of the product at every rate: where a float for the head's place would make the pitch wander.
+TEST (TapeStop, ALongStopAndStartKeepTimeAndPitchAtEveryRate)
+{
+    for (int rate : { 44100, 96000, 192000 })
+    {
+        SCOPED_TRACE (rate);
+        auto const second = (size_t) rate;
+        Deck deck ((float) rate, R"({"maxDelayTime":8000})");
+
+        deck.set ("Active", 1);
+        auto const stop = deck.bench.render (sine (440.0 / rate, 9 * rate));
+        deck.set ("Active", 0);
+        auto const tone = sine (440.0 / rate, 10 * rate), start = deck.bench.render (tone);
+
+        for (size_t s = 0; s < 8; ++s)
+        {
+            double const slowing = (s + 0.5) / 8;
+            EXPECT_NEAR (cyclesIn (stop, s * second, (s + 1) * second), 440 * (1 - slowing), 1.5);
+            EXPECT_NEAR (cyclesIn (start, s * second, (s + 1) * second), 440 * slowing, 1.5);
+        }
+
+        auto const lastSound = std::find_if (stop.rbegin(), stop.rend(), [] (float x) { return x != 0; });
+        EXPECT_NEAR ((double) (stop.rend() - lastSound), 8.0 * rate, 3);
+        EXPECT_TRUE (std::equal (tone.begin() + 9 * rate, tone.end(), start.begin() + 9 * rate));
+    }
+}
+
+TEST (TapeStop, SoundsTheSameInPiecesOfAnyLengthAndNeverClicks)
+{
+    auto const perform = [] (int longestPiece)
+    {
+        TypeBench bench;
+        auto& tape = bench.add ("@TapeStop");
+        auto const tone = sine (0.005, 16000);
+        Signal output;
+
+        // Caught half-way, let go again, stopped fully, started fully.
+        int from = 0;
+        for (int to : { 1050, 2500, 3000, 7050, 16000 })
+        {
+            auto const part = bench.render (Signal (tone.begin() + from, tone.begin() + to), longestPiece);
+            output.insert (output.end(), part.begin(), part.end());
+            bench.set (tape, "Active", 1 - tape.getParameter (indexOf (tape, "Active")));
+            from = to;
+        }
+        return output;
+    };
+
+    auto const output = perform (128);
+    EXPECT_EQ (perform (1), output);
+    EXPECT_EQ (perform (37), output);
+
+    for (size_t i = 1; i < output.size(); ++i)
+        ASSERT_LT (std::abs (output[i] - output[i - 1]), 0.04f) << i;
+}
+
+TEST (TapeStop, RewindsToTheEndAndWindsBackToTheLiveSignal)
+{
+    Deck deck; // 3840 frames of tape
+    deck.set ("Max Rewind Speed", 1);
+    deck.set ("Rewind", 1);
+    EXPECT_NEAR (deck.speedAfter (100), -10, 1e-2);
+    EXPECT_EQ (deck.published (speed), 0);
+
+    EXPECT_EQ (deck.play (1000).back(), 0);
+    EXPECT_EQ (deck.published (position), 1);
+
+    deck.set ("Rewind", 0);
+    EXPECT_NEAR (deck.speedAfter (100), 1, 1e-2);
+    EXPECT_NEAR (deck.framesBehind(), 3839, 1);
+
+    deck.set ("Max Fast Forward Speed", 1);
+    deck.set ("Fast Forward", 1);
+    EXPECT_NEAR (deck.speedAfter (100), 12, 1e-2);
+
+    deck.play (1000);
+    EXPECT_EQ (deck.framesBehind(), 0);
+    EXPECT_EQ (deck.published (position), 0);
+}
+
+TEST (TapeStop, EveryEndingGoesOnEvenWhenTheHeadOutrunsTheTape)
+{
+    for (auto const* settings : { R"({"maxDelayTime":0})", R"({"maxDelayTime":1,"maxRevSpeed":500,"maxFFSpeed":500})" })
+    {
+        for (int ending = 0; ending < 12; ++ending)
+        {
+            Deck deck (44100, settings);
+            deck.set ("On Rewind End", (float) (ending % 4) / 3);
+            deck.set ("On Fast Forward End", (float) (ending / 4) / 2);
+
+            for (auto const* parameter : { "Max Rewind Speed", "Max Fast Forward Speed", "Fast Forward", "Rewind" })
+            {
+                deck.set (parameter, 1);
+                float const output = deck.play (1000).back();
+                EXPECT_TRUE (output == 0 || std::abs (output - (float) deck.now) <= 45) << settings << ending;
+            }
+        }
+    }
+}
+
+TEST (TapeStop, AStopOutOfAFastForwardIsNoLouderThanTheTape)
+{
+    Deck deck;
+    deck.set ("On Fast Forward End", 1);
+    deck.set ("Max Fast Forward Speed", 1);
+    deck.set ("Fast Forward", 1);
+    deck.bench.render (constant (1, 8000));
+
+    deck.set ("Active", 1);
+    auto const output = deck.bench.render (constant (1, 3900));
+    EXPECT_THAT (output, Each (testing::AllOf (testing::Ge (0), testing::Le (1))));
+    EXPECT_EQ (output.back(), 0);
+}
+
+TEST (TapeStop, RecordsByItsMode)
+{
+    struct Case
+    {
+        float mode, hysteresis, saturate, input, onTape;
+    };
+    constexpr int loop = 3840;
+
+    for (auto const& c : { Case { 1, 0, 0, 1, 1 }, Case { 1, 0.25f, 0, 1, 0.875f }, Case { 0.5f, 0, 0, 1, 1.5f },
+                           Case { 0.5f, 0, 1, 2, 1 }, Case { 0, 0, 0, 1, 0.5f }, Case { 1, 0, 0, NAN, 0 } })
+    {
+        Deck deck;
+        deck.bench.render (constant (0.5f, loop));
+        deck.set ("Record Mode", c.mode);
+        deck.set ("Hysteresis", c.hysteresis);
+        deck.set ("Saturate", c.saturate);
+        deck.bench.render (constant (c.input, loop));
+
+        deck.set ("Rewind", 1);
+        EXPECT_NEAR (deck.bench.render (constant (0, 10)).back(), c.onTape, 1e-6) << c.mode << " " << c.input;
+    }
+}
+
+TEST (TapeStop, ANewRateBringsAnEmptyTapeOfTheSameDuration)
+{
+    Deck deck;
+    deck.set ("Active", 1);
+    deck.play (100);
+    deck.bench.setSampleRate (128000);
+    EXPECT_EQ (deck.framesBehind(), 0);
+
+    deck.set ("Rewind", 1);
+    EXPECT_EQ (deck.play (1920).back(), 0);
+    EXPECT_NEAR (deck.published (position), 0.5, 1e-3);
+}
+} // namespace
