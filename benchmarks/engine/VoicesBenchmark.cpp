@@ -56,16 +56,16 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 
     for (auto _ : state)
     {
-        const double start = GetThreadSeconds();
+        double const start = GetThreadSeconds();
         rig.render (blockFrames);
-        const double rendered = GetThreadSeconds();
+        double const rendered = GetThreadSeconds();
         runKernels (voices, rig.instrument.scratch.channels.data());
 
         whole += rendered - start;
         kernels += GetThreadSeconds() - rendered;
     }
 
-    const auto blocks = (double) state.iterations();
+    auto const blocks = (double) state.iterations();
     state.counters["voices"] = (double) voices.size();
     state.counters["core%"] = 100 * whole / (blocks * blockFrames / InstrumentRig::rate);
     state.counters["engine%"] = 100 * (whole - kernels) / whole;
@@ -75,7 +75,7 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 void LoadPatchOfTwentyPerVoicePlugIns (benchmark::State& state)
 {
     InstrumentRig rig;
-    const auto patch = patchWithPairs (10);
+    auto const patch = patchWithPairs (10);
 
     for (auto _ : state)
         rig.load (patch);

@@ -89,7 +89,7 @@ public:
         render (rate / 4);
         std::vector<int> heard;
 
-        for (const int key : candidates)
+        for (int const key : candidates)
             if (amplitudeAt (hzOfKey ((float) key)) > 0.05)
                 heard.push_back (key);
 
@@ -122,7 +122,7 @@ public:
 
         for (size_t i = 0; i < left.size(); ++i)
         {
-            const double window = 1 - std::cos (2 * M_PI * (double) i / (double) left.size());
+            double const window = 1 - std::cos (2 * M_PI * (double) i / (double) left.size());
             sum += left[i] * window * std::polar (1.0, 2 * M_PI * hz * (double) i / rate);
         }
 

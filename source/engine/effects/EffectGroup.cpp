@@ -181,8 +181,8 @@ void ParallelEffectChain::finishLoading (int pass)
 void ParallelEffectChain::getProgramState (picojson::value& out, bool full)
 {
     VtoEffect::getProgramState (out, full);
-    effects.getState (membersOf (out)["fxs"]);
-    modulators.getState (membersOf (out)["mods"]);
+    effects.getState (Ostrak::makeObject (out)["fxs"]);
+    modulators.getState (Ostrak::makeObject (out)["mods"]);
 }
 
 bool ParallelEffectChain::setProgramState (picojson::value const& in, bool full)
@@ -195,12 +195,12 @@ bool ParallelEffectChain::setProgramState (picojson::value const& in, bool full)
     if (full)
         return readState (in, true);
 
-    const bool preserve = groupSettings.preserveDryWetStatus;
-    const float dryWetBefore = getParameter (dryWet);
+    bool const preserve = groupSettings.preserveDryWetStatus;
+    float const dryWetBefore = getParameter (dryWet);
 
     auto program = in;
     updateUids (program, getUid() + "_");
-    const bool accepted = readState (program, false);
+    bool const accepted = readState (program, false);
 
     if (preserve)
     {
@@ -218,8 +218,8 @@ bool ParallelEffectChain::readState (picojson::value const& in, bool full)
     ScopedValue const applying (applyingState, true);
     destroyMembers();
 
-    const bool hasEffects = effects.setState (Ostrak::getMember (in, "fxs"));
-    const bool hasModulators = modulators.setState (Ostrak::getMember (in, "mods"));
+    bool const hasEffects = effects.setState (Ostrak::getMember (in, "fxs"));
+    bool const hasModulators = modulators.setState (Ostrak::getMember (in, "mods"));
     forEachPlugin ([this] (VtoPlugin& member) { adopt (member); });
 
     return VtoEffect::setProgramState (in, full) && hasEffects && hasModulators;

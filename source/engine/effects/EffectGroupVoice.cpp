@@ -64,7 +64,7 @@ bool ParallelEffectChain::Voice::process (float** in, float** out, int offset, i
     StereoAt dry (in, offset), output (out, offset);
     frames = std::min (frames, group.buffers.size);
 
-    const bool running = hasRunningEffect (dry, frames);
+    bool const running = hasRunningEffect (dry, frames);
     float** processed = running ? runEffects (dry, frames) : nullptr;
 
     if (running && ! silent)
@@ -147,9 +147,9 @@ float** ParallelEffectChain::Voice::runInSeries (float** in, float** result, int
 
 float** ParallelEffectChain::Voice::runWithFeedback (float** in, float** result, int frames)
 {
-    const float intoFirst = 2 * paramValue (feedback1) - 1, secondsShare = paramValue (feedback1Mix);
-    const float intoSecond = 2 * paramValue (feedback2) - 1, firstsShare = paramValue (feedback2Mix);
-    const float balance = paramValue (fxMix);
+    float const intoFirst = 2 * paramValue (feedback1) - 1, secondsShare = paramValue (feedback1Mix);
+    float const intoSecond = 2 * paramValue (feedback2) - 1, firstsShare = paramValue (feedback2Mix);
+    float const balance = paramValue (fxMix);
 
     auto blend = [] (Stereo a, Stereo b, float share) { return a * (1 - share) + b * share; };
     ScopedValue const position (pieceFrame, pieceFrame); // sends inside the loop ask where the frame stands
@@ -174,14 +174,14 @@ float** ParallelEffectChain::Voice::runWithFeedback (float** in, float** result,
 
 void ParallelEffectChain::Voice::mixWithInput (float** in, float** processed, float** out, int frames)
 {
-    const bool fading = group.bypassFade.remaining > 0;
+    bool const fading = group.bypassFade.remaining > 0;
     LinearRamp fade = group.bypassFade;
     Smoother::Block amount (wet);
 
     for (int i = 0; i < frames; ++i)
     {
-        const float fadeGain = fading ? fade.next() : 1;
-        const float share = amount.next() * fadeGain * fadeGain;
+        float const fadeGain = fading ? fade.next() : 1;
+        float const share = amount.next() * fadeGain * fadeGain;
 
         for (int c = 0; c < 2; ++c)
             out[c][i] = mix (in[c][i], processed[c][i], share);

@@ -85,7 +85,7 @@ void Instrument::memberAdded (VtoPlugin& member)
 VtoPlugin* Instrument::clonePlugin (VtoPlugin* source)
 {
     RenderHold const hold (this);
-    const bool isLayer = dynamic_cast<Layer*> (source) != nullptr;
+    bool const isLayer = dynamic_cast<Layer*> (source) != nullptr;
     auto* copy = isLayer ? addLayer() : addSibling (*this, source, effects, modulators, midiPlayers, utilities);
 
     if (copy == nullptr)
@@ -297,7 +297,7 @@ void Instrument::readPitchAndTuningSettings()
 
     Ostrak::TuningScale scale;
 
-    if (const auto path = settings.getString ("tuningScale"); ! path.empty())
+    if (auto const path = settings.getString ("tuningScale"); ! path.empty())
         scale.loadScalaFile (path);
 
     scale.setBaseNote (settings.getInt ("tuningBaseNote", 69));

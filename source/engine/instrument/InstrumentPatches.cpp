@@ -11,20 +11,19 @@ namespace Vto
 namespace
 {
 using Ostrak::getMember;
+using Ostrak::getMemberOr;
 
 /** The elements of a member, none when it is no array. */
 picojson::array const& elementsOf (picojson::value const& json, std::string const& key)
 {
-    static const picojson::array none;
-    auto const& member = getMember (json, key);
-    return member.is<picojson::array>() ? member.get<picojson::array>() : none;
+    return Ostrak::getElements (getMember (json, key));
 }
 
 picojson::value integer (int64_t number) { return picojson::value (number); }
 
 std::string templateVersionOf (picojson::value const& patch)
 {
-    return memberOr<std::string> (patch, "templateVersion", "0");
+    return getMemberOr<std::string> (patch, "templateVersion", "0");
 }
 
 bool isTemplateVersionCompatible (Ostrak::PluginDescription const& description, std::string const& version)
@@ -108,7 +107,7 @@ void Instrument::writePatch (picojson::value& out, bool asParameters)
 {
     InternalPlugin::getState (out);
 
-    auto& patch = membersOf (out);
+    auto& patch = Ostrak::makeObject (out);
     patch["pluginVersion"] = integer (project.description.getVendorVersion());
     patch["patchFormatVersion"] = integer (project.description.getPatchFormatVersion());
     patch["templateVersion"] = picojson::value (templateVersion);
@@ -176,7 +175,7 @@ bool Instrument::setState (picojson::value const& in)
         return loadPresetFromPath (reference.get<std::string>());
     }
 
-    if (memberOr<std::string> (in, "path", {}) != getPath())
+    if (getMemberOr<std::string> (in, "path", {}) != getPath())
         return false;
 
     if (! getMember (in, "params").is<picojson::array>())
@@ -223,8 +222,8 @@ bool Instrument::readPatch (picojson::value const& in)
     ScopedValue const muted (events != nullptr ? events->patchMuted.enabled : noHub, false);
 
     templateVersion = templateVersionOf (in);
-    stash = memberOr<std::string> (in, "stash", {});
-    comments = memberOr<std::string> (in, "comments", {});
+    stash = getMemberOr<std::string> (in, "stash", {});
+    comments = getMemberOr<std::string> (in, "comments", {});
     tags.clear();
 
     for (auto const& tag : elementsOf (in, "tags"))
@@ -237,11 +236,11 @@ bool Instrument::readPatch (picojson::value const& in)
     setUid ("Instrument");
 
     readRacks (in);
-    const bool accepted = InternalPlugin::setState (in);
+    bool const accepted = InternalPlugin::setState (in);
     countSoloedLayers();
 
     // First all voices, then the links between them. Utilities come last, since they edit the links of the others.
-    for (const int pass : { 0, 1 })
+    for (int const pass : { 0, 1 })
     {
         auto finish = [pass] (VtoPlugin& member) { member.finishLoading (pass); };
         forEachMember (finish, modulators, midiPlayers, layers, effects, utilities);
@@ -251,7 +250,8 @@ bool Instrument::readPatch (picojson::value const& in)
 
     if (events != nullptr)
     {
-        announceUpgrades (*events, memberOr (in, "patchFormatVersion", 1), project.description.getPatchFormatVersion());
+        announceUpgrades (*events, getMemberOr (in, "patchFormatVersion", 1),
+                          project.description.getPatchFormatVersion());
 
         if (! tuningLocked)
             events->tuningChanged.fire (this);
@@ -292,11 +292,11 @@ void Instrument::readPitchSettings (picojson::value const& in)
     if (! bendLocked)
     {
         auto range = [&in] (std::string const& key, int fallback)
-        { return memberOr (in, key, memberOr (in, "pitchBendRange", fallback)); };
+        { return getMemberOr (in, key, getMemberOr (in, "pitchBendRange", fallback)); };
 
         setBendUp (range ("pitchBendRangeUp", project.description.getPitchBendRangeUp()));
         setBendDown (range ("pitchBendRangeDown", project.description.getPitchBendRangeDown()));
-        storeSetting ("bendSteps", bendSteps = std::max (memberOr (in, "pitchBendSmoothSteps", 64), 0));
+        storeSetting ("bendSteps", bendSteps = std::max (getMemberOr (in, "pitchBendSmoothSteps", 64), 0));
     }
 
     if (! tuningLocked && ! tuning.setState (getMember (in, "tuningScale")))
@@ -324,8 +324,8 @@ void Instrument::applyParameterPatch (picojson::value const& in)
 
         for (int i = 0; i < parameters->getNumParameters(); ++i)
         {
-            const bool given = (size_t) i < values.size() && Ostrak::isNumber (values[(size_t) i]);
-            parameters->setValue (i, given ? (float) std::clamp (Ostrak::toDouble (values[(size_t) i]), 0.0, 1.0)
+            bool const given = (size_t) i < values.size() && Ostrak::isNumber (values[(size_t) i]);
+            parameters->setValue (i, given ? std::clamp (Ostrak::toFloat (values[(size_t) i]), 0.0f, 1.0f)
                                            : parameters->getDefaultValue (i));
         }
 
@@ -333,7 +333,7 @@ void Instrument::applyParameterPatch (picojson::value const& in)
     }
 
     for (auto const& entry : elementsOf (in, "extraSettings"))
-        if (auto* plugin = findPlugin (memberOr<std::string> (entry, "uid", {})))
+        if (auto* plugin = findPlugin (getMemberOr<std::string> (entry, "uid", {})))
             applySettings (*plugin, getMember (entry, "settings"));
 
     finishPatch();

@@ -55,7 +55,7 @@ bool Instrument::processRange (float** in, float** out, int offset, int frames)
         { renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length); },
         [this] (VstMidiEvent& event) { dispatchMidiEvent (event.midiData); });
 
-    const bool fading = ! primary && (noLayerTicked || someLayerActive);
+    bool const fading = ! primary && (noLayerTicked || someLayerActive);
     output.process (StereoAt (options.isSynth ? nullptr : in, offset), StereoAt (out, offset), frames, fading);
     return true;
 }
@@ -91,8 +91,8 @@ bool Instrument::renderLayers (float** in, float** out, int frames)
 
     for (auto* layer : layers.members())
     {
-        const bool muted = layer->bypassed || isMutedBySolo (*layer);
-        const bool idle = ! layer->active && ! layer->settings.alwaysPlaying;
+        bool const muted = layer->bypassed || isMutedBySolo (*layer);
+        bool const idle = ! layer->active && ! layer->settings.alwaysPlaying;
 
         if ((only != nullptr && layer != only) || layer->isOff || (muted && ! options.renderBypassedLayers)
             || (idle && ! options.renderIdleLayers))
@@ -149,7 +149,7 @@ void Instrument::tickLayers (bool everyLayer)
         if (only != nullptr ? layer != only : layer->isOff.load())
             continue;
 
-        const bool resting = (! options.tickBypassedLayers && layer->bypassed)
+        bool const resting = (! options.tickBypassedLayers && layer->bypassed)
                              || (! options.tickIdleLayers && ! layer->active && ! layer->hasActiveVoices());
 
         if (! everyLayer && (layer->isOff || isMutedBySolo (*layer) || (resting && ! layer->fullTickPending)))
@@ -220,7 +220,7 @@ void Instrument::dispatchMidiEvent (uint8_t const* bytes)
     InternalPlugin::processMidiEvent (Bytes (original).data());
 
     // A layer that was muted in the middle of a note still hears it end, or the note would hang when it comes back.
-    const bool endsNotes = message.isNoteOff() || message.isPedalRelease() || message.isAllNotesOff();
+    bool const endsNotes = message.isNoteOff() || message.isPedalRelease() || message.isAllNotesOff();
 
     for (auto* layer : layers.members())
         if (! (layer->isOff || layer->bypassed || isMutedBySolo (*layer)) || (endsNotes && layer->active))

@@ -10,6 +10,9 @@ namespace Vto
 {
 namespace
 {
+using Ostrak::getMember;
+using Ostrak::getMemberOr;
+
 constexpr size_t numLayerParameters = Layer::exclusiveZone + 1;
 
 int zoneAt (float v, LayerSettings const& settings)
@@ -20,18 +23,17 @@ int zoneAt (float v, LayerSettings const& settings)
 /** Older patches keep a list for each processing level. */
 void appendAtLevel (picojson::array& states, picojson::value const& list, int64_t level)
 {
-    auto const& elements = list.is<picojson::object>() ? Ostrak::getMember (list, "a") : list;
+    auto const& elements = list.is<picojson::object>() ? getMember (list, "a") : list;
 
-    if (elements.is<picojson::array>())
-        for (auto const& element : elements.get<picojson::array>())
-            membersOf (states.emplace_back (element))["processingLevel"] = picojson::value (level);
+    for (auto const& element : Ostrak::getElements (elements))
+        Ostrak::makeObject (states.emplace_back (element))["processingLevel"] = picojson::value (level);
 }
 
 picojson::value joinLists (picojson::value const& in, std::string const& perVoiceKey, std::string const& globalKey)
 {
     picojson::array states;
-    appendAtLevel (states, Ostrak::getMember (in, perVoiceKey), 0);
-    appendAtLevel (states, Ostrak::getMember (in, globalKey), 1);
+    appendAtLevel (states, getMember (in, perVoiceKey), 0);
+    appendAtLevel (states, getMember (in, globalKey), 1);
     return picojson::value (std::move (states));
 }
 } // namespace
@@ -267,7 +269,7 @@ uint32_t Layer::getExclusiveZone()
 
 void Layer::applyVoiceMode (LayerVoiceManager& manager)
 {
-    const auto limit = getVoiceLimit();
+    auto const limit = getVoiceLimit();
     monophonic = limit == 1;
     manager.setMode ((size_t) limit, settings.monoBehavior, isTrueLegato());
 }
@@ -286,7 +288,7 @@ void Layer::polyphonyChanged()
 
 void Layer::setParameter (int index, float value)
 {
-    const bool wasSolo = isSolo();
+    bool const wasSolo = isSolo();
     VtoLayer::setParameter (index, value);
 
     if (index == solo && isSolo() != wasSolo)
@@ -319,7 +321,7 @@ void Layer::applySettings()
 
     if (settings.useParametersForPolyAndTrueLegato)
     {
-        const float highest = (float) getPolyphony() - 1;
+        float const highest = (float) getPolyphony() - 1;
         parameterValues[polyphony] =
             highest > 0 ? std::clamp (((float) settings.polyphony - 1) / highest, 0.0f, 1.0f) : 0;
         parameterValues[trueLegato] = settings.trueLegato ? 1.0f : 0.0f;
@@ -344,7 +346,7 @@ void Layer::applySettings()
 
 void Layer::getProgramState (picojson::value& out, bool full)
 {
-    auto& state = membersOf (out);
+    auto& state = Ostrak::makeObject (out);
 
     if (! clonedFrom.empty()) // a clone is made again from its source
     {
@@ -355,7 +357,7 @@ void Layer::getProgramState (picojson::value& out, bool full)
 
     VtoLayer::getProgramState (out, full);
 
-    auto& saved = membersOf (state["pluginSettings"]);
+    auto& saved = Ostrak::makeObject (state["pluginSettings"]);
     saved["polyphony"] = picojson::value (getVoiceLimit());
     saved["trueLegato"] = picojson::value (isTrueLegato());
     saved["exclusiveZone"] = picojson::value ((int64_t) getExclusiveZone());
@@ -364,8 +366,8 @@ void Layer::getProgramState (picojson::value& out, bool full)
         saved["polyphonyLinux"] =
             picojson::value ((int64_t) choose (getParameter (polyphony), project().maxLinuxPolyphony) + 1);
 
-    if (settings.numClones != 0) // racks make the clones by the second name
-        state["numClones"] = state["numClone"] = picojson::value (settings.numClones);
+    if (settings.numClones != 0) // the rack makes the clones again by it
+        state["numClones"] = picojson::value (settings.numClones);
 
     oscs.getState (state["oscs"]);
     midiPlayers.getState (state["midiPlayers"]);
@@ -394,7 +396,7 @@ bool Layer::setProgramState (picojson::value const& in, bool full)
 
     auto program = in;
     updateUids (program);
-    const bool accepted = readState (program, false);
+    bool const accepted = readState (program, false);
     finishEdit (*this);
     return accepted;
 }
@@ -412,11 +414,12 @@ bool Layer::readState (picojson::value const& in, bool full)
     else
         removeAllPlugins();
 
-    clonedFrom = memberOr<std::string> (in, "clonedFrom_", {});
-    cloneIndex = memberOr<int64_t> (in, "cloneIndex_", 0);
-    settings.numClones = clonedFrom.empty() ? memberOr (in, "numClone", settings.numClones) : 0;
-    settings.exclusiveZone = (uint32_t) memberOr (in, "exclusiveZone", settings.exclusiveZone);
-    isOff = memberOr (in, "isOff", false);
+    clonedFrom = getMemberOr<std::string> (in, "clonedFrom_", {});
+    cloneIndex = getMemberOr<int64_t> (in, "cloneIndex_", 0);
+    settings.numClones =
+        clonedFrom.empty() ? getMemberOr (in, "numClone", getMemberOr (in, "numClones", settings.numClones)) : 0;
+    settings.exclusiveZone = (uint32_t) getMemberOr (in, "exclusiveZone", settings.exclusiveZone);
+    isOff = getMemberOr (in, "isOff", false);
 
     readMembers (in);
     applySettings();
@@ -425,8 +428,6 @@ bool Layer::readState (picojson::value const& in, bool full)
 
 void Layer::readMembers (picojson::value const& in)
 {
-    using Ostrak::getMember;
-
     createPitchControls (getMember (in, "oscGlobalParameters"));
     midiPlayers.setState (getMember (in, "midiPlayers"));
     oscs.setState (getMember (in, "oscs"));
@@ -439,7 +440,7 @@ void Layer::readMembers (picojson::value const& in)
     for (auto* oscillator : oscs.members())
         oscillator->setProcessingLevel (0);
 
-    const auto envelopeUid = memberOr<std::string> (in, "mainEnv", {});
+    auto const envelopeUid = getMemberOr<std::string> (in, "mainEnv", {});
 
     for (auto* modulator : modulators.members())
         if (modulator->processingLevel == 0 && modulator->getUid() == envelopeUid)

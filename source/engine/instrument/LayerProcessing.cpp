@@ -122,7 +122,7 @@ void Layer::forEachMidiListener (F call)
 
 void Layer::pitchBend (uint8_t channel, float value)
 {
-    const int range = value > 0.5f ? instrument->bendUp : instrument->bendDown;
+    int const range = value > 0.5f ? instrument->bendUp : instrument->bendDown;
     auto& bend = channelBend[channel % 16];
     bend.start ((float) range * (2 * value - 1), instrument->bendSteps);
 
@@ -179,7 +179,7 @@ void Layer::processControlTick()
     }
 
     // Sources before their targets.
-    for (const bool global : { true, false })
+    for (bool const global : { true, false })
         for (auto* modulator : modulators.members())
             if ((modulator->processingLevel != 0) == global)
                 modulator->processControlTick();
@@ -245,8 +245,8 @@ bool Layer::renderPiece (float** in, float** out, int frames)
         if (modulator->processingLevel != 0 && ! modulator->bypassed)
             modulator->processRange (out, out, 0, frames);
 
-    const bool voicesSounded = processRange (in, out, 0, frames);
-    const bool residualSounds = addResidual (out, frames);
+    bool const voicesSounded = processRange (in, out, 0, frames);
+    bool const residualSounds = addResidual (out, frames);
     renderEffects (out, frames, false);
 
     if (voicesSounded || residualSounds)
@@ -262,11 +262,11 @@ bool Layer::renderPiece (float** in, float** out, int frames)
 
 bool Layer::addResidual (float** out, int frames)
 {
-    const bool sounds = residual.gain > 0;
+    bool const sounds = residual.gain > 0;
 
     for (int i = 0; i < frames && residual.gain > 0; ++i, residual.gain += residual.step)
     {
-        const float gain = residual.gain * residual.gain * residual.gain;
+        float const gain = residual.gain * residual.gain * residual.gain;
         out[0][i] += residual.left * gain;
         out[1][i] += residual.right * gain;
     }
@@ -280,7 +280,7 @@ bool Layer::addResidual (float** out, int frames)
 void Layer::renderEffects (float** out, int frames, bool afterLevel)
 {
     for (auto* effect : effects.members())
-        if (const int place = effect->processingLevel; afterLevel ? place > 1 : place == 1)
+        if (int const place = effect->processingLevel; afterLevel ? place > 1 : place == 1)
             renderEffect (*effect, out, frames);
 }
 

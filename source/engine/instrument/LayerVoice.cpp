@@ -13,7 +13,7 @@ namespace
 {
 float semitonesAt (float v, int64_t range, bool whole)
 {
-    const float semitones = (2 * v - 1) * (float) range;
+    float const semitones = (2 * v - 1) * (float) range;
     return whole ? std::floor (semitones + 0.5f) : semitones;
 }
 
@@ -151,8 +151,8 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
     {
         renderOscillators (frames);
 
-        const float target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
-        const float gainStep = (target - envelopeGain) / (float) frames;
+        float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
+        float const gainStep = (target - envelopeGain) / (float) frames;
         mixInto (out[0] + offset, out[1] + offset, frames, gainStep);
         envelopeGain = target;
 
@@ -210,7 +210,7 @@ void LayerVoice::renderOscillators (int frames)
 void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)
 {
     float const *sumLeft = layer.instrument->scratch.channels[0], *sumRight = layer.instrument->scratch.channels[1];
-    const bool fading = fadeStep != 0;
+    bool const fading = fadeStep != 0;
     float gain = envelopeGain + gainStep * (float) frames;
 
     if (fading || fadeIn.remaining > 0)

@@ -27,7 +27,7 @@ void LayerVoiceManager::setMode (size_t polyphony, bool keep, bool legato)
 void LayerVoiceManager::takeMode()
 {
     const size_t newLimit = wantedLimit;
-    const bool legato = wantedLegato;
+    bool const legato = wantedLegato;
 
     if (newLimit != limit || legato != trueLegato)
         forgetLine();

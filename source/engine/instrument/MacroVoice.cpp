@@ -83,11 +83,11 @@ void MacroVoice::startChildren (Rack<Kind>* rack, std::vector<Voice*>& children)
     if (rack == nullptr)
         return;
 
-    const bool ownerIsGlobal = getPlugin()->processingLevel != 0;
+    bool const ownerIsGlobal = getPlugin()->processingLevel != 0;
 
     for (auto* member : rack->members())
     {
-        const bool isGlobal = member->processingLevel != 0;
+        bool const isGlobal = member->processingLevel != 0;
 
         // A group keeps a voice of a bypassed member, since it may be switched on while the group's voice runs.
         if ((isGlobal && ! ownerIsGlobal) || (member->bypassed && member->parentPlugin == nullptr))
@@ -124,7 +124,7 @@ void MacroVoice::connectLinks (VtoModulator::ModulatorVoice& source)
 
     for (size_t i = 0; i < links.size(); ++i)
     {
-        const auto link = links.getLink (i);
+        auto const link = links.getLink (i);
         auto* voice = findVoiceOfPlugin (link->runtimeValue);
 
         if (voice == nullptr && linksToOwner && link->runtimeValue == plugin->serialNumber)

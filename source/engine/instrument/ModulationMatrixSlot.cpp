@@ -35,9 +35,9 @@ std::vector<Choice> readChoices (picojson::value const& list, std::string const&
 {
     std::vector<Choice> choices (1);
 
-    if (list.is<picojson::array>())
-        for (auto const& entry : list.get<picojson::array>())
-            choices.push_back ({ memberOr<std::string> (entry, "uid", {}), memberOr (entry, indexKey, 0) });
+    for (auto const& entry : Ostrak::getElements (list))
+        choices.push_back (
+            { Ostrak::getMemberOr<std::string> (entry, "uid", {}), Ostrak::getMemberOr (entry, indexKey, 0) });
 
     return choices;
 }
@@ -78,7 +78,7 @@ public:
     void getState (picojson::value& out) override
     {
         VtoUtility::getState (out);
-        membersOf (out)["linkNumber"] = picojson::value (findLink().index);
+        Ostrak::makeObject (out)["linkNumber"] = picojson::value (findLink().index);
     }
 
     bool setState (picojson::value const& in) override
@@ -86,7 +86,7 @@ public:
         if (! VtoUtility::setState (in))
             return false;
 
-        savedLinkNumber = memberOr<int64_t> (in, "linkNumber", -1);
+        savedLinkNumber = Ostrak::getMemberOr<int64_t> (in, "linkNumber", -1);
         return true;
     }
 
@@ -182,7 +182,7 @@ private:
     {
         auto* modulator = findModulator (chosenSource());
 
-        if (const auto old = findLink(); old.modulator != nullptr)
+        if (auto const old = findLink(); old.modulator != nullptr)
         {
             if (old.modulator == modulator && joinsChosenEnds (*link))
                 return;

@@ -53,7 +53,7 @@ void OutputStage::settle (float rate)
 
 void OutputStage::setPan (float pan)
 {
-    const float centre = sineOfQuarters<1> (0.5f);
+    float const centre = sineOfQuarters<1> (0.5f);
     leftPan = sineOfQuarters<1> (1 - pan) / centre;
     rightPan = sineOfQuarters<1> (pan) / centre;
 }
@@ -91,7 +91,7 @@ void OutputStage::mixDry (float** dry, float** out, int frames, bool added)
 
     for (int i = 0; i < frames; ++i)
     {
-        const float amount = wet.next();
+        float const amount = wet.next();
 
         for (int c = 0; c < 2; ++c)
             out[c][i] = added ? dry[c][i] + out[c][i] * amount : mix (dry[c][i], out[c][i], amount);

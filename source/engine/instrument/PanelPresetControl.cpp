@@ -35,7 +35,7 @@ public:
         VtoUtility::getState (out);
 
         if (target.get() != nullptr)
-            membersOf (out)["targetPlugin"] = picojson::value (target.getUid());
+            Ostrak::makeObject (out)["targetPlugin"] = picojson::value (target.getUid());
     }
 
     // Unbound meanwhile: the target has a saved state of its own, which the preset must not overwrite.
@@ -44,7 +44,7 @@ public:
         if (! in.is<picojson::object>())
             return false;
 
-        savedTargetUid = memberOr<std::string> (in, "targetPlugin", {});
+        savedTargetUid = Ostrak::getMemberOr<std::string> (in, "targetPlugin", {});
         target.connect ({});
         return VtoUtility::setState (in);
     }

@@ -46,7 +46,7 @@ public:
             if (index < firstPitch)
                 return OscVoice::handleParameterChange (index, value);
 
-            const auto sine = (size_t) (index - firstPitch) % numSines;
+            auto const sine = (size_t) (index - firstPitch) % numSines;
 
             if (index < firstPhase)
             {
@@ -66,11 +66,11 @@ public:
 
         void updateFrequency (float keyNote) override
         {
-            const float cycles = noteFrequency (keyNote) * plugin->getInverseSampleRate();
+            float const cycles = noteFrequency (keyNote) * plugin->getInverseSampleRate();
 
             for (size_t sine = 0; sine < numSines; ++sine)
             {
-                const float angle = ratios[sine] * cycles * (float) twoPi;
+                float const angle = ratios[sine] * cycles * (float) twoPi;
                 stepCos[sine] = std::cos (std::isfinite (angle) ? angle : 0.0f);
                 stepSin[sine] = std::sin (std::isfinite (angle) ? angle : 0.0f);
             }
@@ -100,7 +100,7 @@ public:
                 re = turned;
 
                 const Lanes parts = im * level;
-                const float sum = (parts[0] + parts[1]) + (parts[2] + parts[3]);
+                float const sum = (parts[0] + parts[1]) + (parts[2] + parts[3]);
                 left[i] += leftGain * sum;
                 right[i] += rightGain * sum;
             }

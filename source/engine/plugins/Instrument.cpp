@@ -51,7 +51,13 @@ void VtoInstrument::notifyChanged (bool force)
 void VtoInstrument::growLinkPool()
 {
     constexpr int64_t voicesPerNote = 4; // stolen ones go on sounding for a while
-    auto const needed = numReservedLinks * project.maxPolyphony * voicesPerNote;
+    int64_t numStored = 0;
+
+    for (auto const& entry : plugins.items)
+        if (auto* modulator = dynamic_cast<VtoModulator*> (entry.second))
+            numStored += (int64_t) modulator->links.size();
+
+    auto const needed = std::max (numReservedLinks, numStored) * project.maxPolyphony * voicesPerNote;
 
     if (auto const missing = needed - (int64_t) linkPool.getTotal(); missing > 0)
         linkPool.fill ((size_t) missing);

@@ -31,7 +31,7 @@ void readSymmetricRange (picojson::value const& json, std::string const& key, in
 {
     if (Ostrak::isNumber (Ostrak::getMember (json, key)))
     {
-        high = memberOr (json, key, 0);
+        high = Ostrak::getMemberOr (json, key, 0);
         low = -high;
     }
 
@@ -132,8 +132,8 @@ void VtoOsc::quantizeParameter (int index, float& value)
 void VtoOsc::getProgramState (picojson::value& out, bool full)
 {
     VtoPlugin::getProgramState (out, full);
-    membersOf (out)["keyTrackValid"] = picojson::value (true);
-    membersOf (out)["ncop"] = picojson::value (numCommonParameters);
+    Ostrak::makeObject (out)["keyTrackValid"] = picojson::value (true);
+    Ostrak::makeObject (out)["ncop"] = picojson::value (numCommonParameters);
 }
 
 bool VtoOsc::setProgramState (picojson::value const& in, bool full)
@@ -152,14 +152,14 @@ bool VtoOsc::setProgramState (picojson::value const& in, bool full)
 
 bool VtoOsc::needsParameterMigration (picojson::value const& state)
 {
-    return memberOr (state, "ncop", numCommonParameters) != numCommonParameters
+    return Ostrak::getMemberOr (state, "ncop", numCommonParameters) != numCommonParameters
            || VtoPlugin::needsParameterMigration (state);
 }
 
 void VtoOsc::migrateParameters (picojson::array& values, picojson::value const& state)
 {
     VtoPlugin::migrateParameters (values, state);
-    insertDefaults (values, level, memberOr (state, "ncop", numCommonParameters), numCommonParameters);
+    insertDefaults (values, level, Ostrak::getMemberOr (state, "ncop", numCommonParameters), numCommonParameters);
 }
 
 VtoOsc::OscVoice::OscVoice (VtoOsc* osc) : VtoVoice (osc), osc (*osc) {}

@@ -42,7 +42,7 @@ struct Send : VtoEffect
 
 TEST (EffectGroup, RoutesItsEffectsAsTheModeSays)
 {
-    const auto two = gain ("A", 0.5f) + "," + gain ("B", 0.25f), three = two + "," + gain ("C", 1);
+    auto const two = gain ("A", 0.5f) + "," + gain ("B", 0.25f), three = two + "," + gain ("C", 1);
 
     // "Dry/Wet", "unused", "Mode", "Feedback1", its mix, "Feedback2", its mix, "FX Mix", "Silent Out"
     const std::tuple<std::string, char const*, float> cases[] {
@@ -83,7 +83,7 @@ TEST (EffectGroup, FadesOutForAFifthOfASecondBeforeItIsBypassed)
 
 TEST (EffectGroup, LinksFromInsideAndOutsideSurviveEditsOfANestedGroup)
 {
-    const auto link = linkTo ("G", gainParameter);
+    auto const link = linkTo ("G", gainParameter);
     OneGroup rig (group ("Group", group ("Inner", gain ("G", 1)), constant ("Inside", 0.5f, link)),
                   R"(,"mods":[)" + constant ("Outside", 0.5f, link) + "]");
     EXPECT_NEAR (rig.settled (1), 0.25, 1e-4);

@@ -113,7 +113,7 @@ TEST (Patch, ComesBackFromItsSavedTextUnchanged)
                      R"(,"numClone":2,"mods":[)" + constant ("V", 1, linkTo ("LOsc", 3), perVoice) + "]")
         + "]"));
 
-    const auto text = rig.instrument.getState (false);
+    auto const text = rig.instrument.getState (false);
     ASSERT_TRUE (other.instrument.setState (text));
     EXPECT_EQ (other.instrument.getState (false), text);
     EXPECT_THAT (text, testing::HasSubstr (R"("tags":["a","b"])"));
@@ -149,7 +149,7 @@ TEST (Patch, MembersOfTheWrongKindOrSizeDoNoHarm)
     picoevents::ScopedCallbacksHolder callbacks;
     callbacks.add (rig.hub.patchUpgraded, [&] (int version) { upgrades.push_back (version); });
 
-    const auto wild = R"("polyphony":-1,"globalTransposeRange":-9223372036854775807,"maxExclusiveZones":-5,
+    auto const wild = R"("polyphony":-1,"globalTransposeRange":-9223372036854775807,"maxExclusiveZones":-5,
         "useParameterForExclusiveZone":true,"stealVoiceFadeOutTimeMs":-1,"levelDezipperTimeMs":1e30,"autoTriggerNoteNum":999)";
 
     EXPECT_TRUE (rig.load (R"("patchFormatVersion":-9000000000000000000,"parameters":[37,-5,"x"],"fxs":3,"mods":[1,{}],
@@ -216,7 +216,7 @@ TEST (Patch, OfParametersKeepsThePlugInsAndDecaysIntoItsSilence)
 
 TEST (Presets, LoadFromTheContentAndFromASavedConfiguration)
 {
-    const auto patch = R"({"path":"@VtoInstrument","uid":"I","parameters":[1],"fxs":[)" + gain ("G", 0.5f) + "]}";
+    auto const patch = R"({"path":"@VtoInstrument","uid":"I","parameters":[1],"fxs":[)" + gain ("G", 0.5f) + "]}";
     InstrumentRig rig (R"({"isSynth":false,"useCompression":true})", { { "presets/Soft/Half.vtop", patch } });
 
     EXPECT_FALSE (rig.instrument.loadPreset ("Mine", nullptr));

@@ -29,7 +29,7 @@ struct OneLayer : InstrumentRig
     /** Presses the positive keys and releases the negative ones, each after the fades of the one before. */
     void play (std::vector<int> const& keys)
     {
-        for (const int key : keys)
+        for (int const key : keys)
         {
             key > 0 ? press (key) : release (-key);
             render (4 * tick);
@@ -143,7 +143,7 @@ TEST (Layer, TrueLegatoKeepsItsVoiceAlsoAcrossChannels)
 {
     OneLayer rig (R"("polyphony":1,"trueLegato":true)");
     rig.play ({ c });
-    const int stamp = rig.layer->voices.read()->getLastActiveVoice()->startStamp;
+    int const stamp = rig.layer->voices.read()->getLastActiveVoice()->startStamp;
 
     rig.press (e, 3);
     rig.release (c);
@@ -252,7 +252,7 @@ TEST (Layer, AllPitchControlsAddUp)
 
 TEST (Layer, ModulatorsReachItsVoicesAndItsLevel)
 {
-    const auto onOsc = linkTo ("LOsc", VtoOsc::level), onLayer = linkTo ("L", Layer::level);
+    auto const onOsc = linkTo ("LOsc", VtoOsc::level), onLayer = linkTo ("L", Layer::level);
     auto members = [] (std::string const& key, std::string const& list) { return ",\"" + key + "\":[" + list + "]"; };
 
     const std::string halving[] {
@@ -293,7 +293,7 @@ TEST (Layer, TheMainEnvelopeShapesAndEndsTheNote)
     OneLayer rig;
     rig.play ({ c });
     rig.heardKeys();
-    const double full = rig.amplitudeAt (rig.hzOfKey (c));
+    double const full = rig.amplitudeAt (rig.hzOfKey (c));
 
     auto* envelope = rig.plant<Envelope> (rig.layer->modulators, 0);
     rig.layer->setMainEnvelope (envelope);
@@ -327,7 +327,7 @@ TEST (Layer, EventsOfMidiPlayersCutTheBlockAtTheirFrame)
 
 TEST (Layers, OfOneExclusiveZoneChokeEachOther)
 {
-    for (const int otherZone : { 3, 4 })
+    for (int const otherZone : { 3, 4 })
     {
         InstrumentRig rig;
         rig.load (R"("layers":[)" + sineLayer ("A", R"("exclusiveZone":3)") + ","

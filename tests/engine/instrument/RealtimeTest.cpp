@@ -21,7 +21,7 @@ std::string busyPatch()
     auto lfo = [] (std::string const& uid, std::string const& links, std::string const& more = {})
     { return stateOf ("lLFO", uid, R"(,"links":[)" + links + "]" + more); };
 
-    const auto poly = sineLayer (
+    auto const poly = sineLayer (
         "Poly", R"("polyphony":4,"useParametersForPolyAndTrueLegato":true,"useParameterForExclusiveZone":true)",
         R"(,"fxs":[)"
             + group ("Each", gain ("InEach", 1), lfo ("EachLfo", linkTo ("InEach", gainParameter), perVoice), perVoice)
@@ -47,7 +47,7 @@ struct Dice
 /** What a host does on its audio thread: MIDI, automation of any parameter of any plug-in, a block of any size. */
 void playOneBlock (InstrumentRig& rig, Dice& dice)
 {
-    const int statuses[] { 0x90, 0x90, 0x80, 0x80, 0xe0, 0xb0, 0xd0 };
+    int const statuses[] { 0x90, 0x90, 0x80, 0x80, 0xe0, 0xb0, 0xd0 };
 
     for (int i = 0; i < 4; ++i)
         rig.send (statuses[dice.below (std::size (statuses))], 60 + dice.below (8), dice.below (128));
@@ -88,10 +88,9 @@ void editSomething (InstrumentRig& rig, Dice& dice)
     auto* layer = dynamic_cast<Layer*> (plugin);
     auto* chain = dynamic_cast<ParallelEffectChain*> (plugin);
 
-    if (plugin == nullptr || instrument.plugins.items.size() > 80)
+    if (auto const count = instrument.plugins.items.size(); plugin == nullptr || count < 10 || count > 80)
     {
-        const bool reload = dice.below (2) == 0 && instrument.plugins.items.size() > 10 && plugin == nullptr;
-        EXPECT_TRUE (reload ? instrument.setState (instrument.getState (false)) : rig.load (busyPatch()));
+        EXPECT_TRUE (dice.below (2) == 0 ? instrument.setState (instrument.getState (false)) : rig.load (busyPatch()));
         return;
     }
 
@@ -159,14 +158,14 @@ TEST (InstrumentThreads, OneRendersAndAutomatesWhileAnotherEdits)
 
     Dice dice { std::minstd_rand ((unsigned) testing::UnitTest::GetInstance()->random_seed() + 2) };
 
-    for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds (10);
+    for (auto const end = std::chrono::steady_clock::now() + std::chrono::seconds (10);
          std::chrono::steady_clock::now() < end;)
     {
         editSomething (rig, dice);
         rig.hub.getMainTimer()->tick();
 
         // Edits in a row would keep the gate closed, and nothing would sound between them.
-        for (const int before = blocks; blocks < before + 2;)
+        for (int const before = blocks; blocks < before + 2;)
             std::this_thread::yield();
     }
 
