@@ -14,7 +14,7 @@ constexpr int ticksPerBeat = 48;
 /** A pattern ends before the step that carries the chosen marker, at the latest before one of length 0. */
 struct Step
 {
-    int ticks = 0;
+    int ticks = 0; ///< 24 is an eighth note, 16 a triplet eighth
     float gain = 1.0f;
     int marker = 0;
 };
