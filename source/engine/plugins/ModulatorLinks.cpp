@@ -75,7 +75,7 @@ VtoModulator::Link VtoModulator::addModulationLink (VtoPlugin* target, int param
 VtoModulator::Link VtoModulator::addModulationLink (LinkModel const& description)
 {
     auto* target = findTarget (description.targetUid);
-    return target != nullptr ? addLink (*target, snapshot (description)) : nullptr;
+    return target != nullptr ? addLink (*target, description.snapshot()) : nullptr;
 }
 
 VtoModulator::Link VtoModulator::addLink (VtoPlugin& target, LinkModel description)
