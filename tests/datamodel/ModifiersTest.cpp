@@ -1,6 +1,7 @@
 #include "datamodel/TestElements.h"
 #include "datamodel/modifiers/HoldingDataModel.h"
 #include "datamodel/modifiers/StandardModifiersDataModel.h"
+#include "support/MessageLoop.h"
 
 #include <clocale>
 
@@ -360,6 +361,14 @@ TEST_F (Modifiers, APeakIsHeldThenFalls)
 
     p.ChangeRange ({ 20, 20000 });
     EXPECT_FALSE (meter->IsEnabled());
+}
+
+TEST_F (Modifiers, APeakThatIsShownFallsByItself)
+{
+    Heard<> meter (Get ("Hold/P"));
+    p.Change (0.2);
+    EXPECT_EQ (meter->GetValue(), 0.25);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return meter->GetValue() == 0.2; }));
 }
 
 TEST_F (Modifiers, AFixedElementIsItsDescription)

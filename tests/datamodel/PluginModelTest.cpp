@@ -238,6 +238,37 @@ TEST_F (PluginModel, OnlyFiniteValuesWithinTheRangeReachThePlugin)
     EXPECT_EQ (TakeLog(), "set P3 1.00, host P3 1.00");
 }
 
+TEST_F (PluginModel, JumbledPathsDoNoHarm)
+{
+    const auto pieces = juce::StringArray::fromTokens (
+        "Hold/;Invert/;AsDB/;AsDBFromGain/;NonZero/;FromGesture/;FilterEmptyStrings/;IndexedEnabling/0/2/;Local/3/;"
+        "TabLimited/1/1/9/;AffineMap[0,1]/;AffineMap[-1e308,1e308]/;AffineMap[;DisplayValue[%;DisplayValue[%g]/;Max[;"
+        "WithName[;CommandGroup7[;ModulatedParameter[Parameter 1,;PageIndex/Set/;Info/Index/;SubTab/;]/;];, ;,;-1;/",
+        ";", {});
+    juce::Random random (1);
+    int numFound = 0;
+
+    for (int round = 0; round < 3000; ++round)
+    {
+        juce::String path (round % 4 == 0 ? "1,1" : round % 4 == 1 ? "Parameter 3]" : "Parameter 3");
+
+        for (int count = random.nextInt (5); count > 0; --count)
+            path = pieces[random.nextInt (pieces.size())] + path;
+
+        Binding<> element (Get (path), nullptr);
+        Binding<DataModelElementIndexAccessor> steps (Get (path), nullptr);
+        AskEverything (*element);
+        WriteInGesture (*element, random.nextDouble() * 4 - 2);
+        WriteInGesture (*steps, steps->GetMaxIndex());
+        queues.RunAudioQueues();
+        queues.RunQueues();
+        ASSERT_TRUE (p3.value >= 0 && p3.value <= 1) << path;
+        numFound += element->IsEnabled() ? 1 : 0;
+    }
+
+    EXPECT_GT (numFound, 300);
+}
+
 TEST_F (PluginModel, IncrementsFollowTheStepCount)
 {
     for (const auto& [steps, fine, coarse] : { std::tuple (101, 0.01, 0.1),

@@ -27,21 +27,23 @@ void ParameterLink::PassWrite (int index, float value)
     PostToMessageThread ([this, index, overtaken] { receiver.OnWriteDone (index, overtaken); });
 }
 
-void ParameterLink::Report (void (Receiver::*callback) (int, float), int index, float value)
+bool ParameterLink::LeaveWithPassingWrite (int index, float value)
 {
     for (auto passing = passingWrite.load(); passing.index == index;)
         if (passingWrite.compare_exchange_weak (passing, { index, value }))
-            return;
+            return true;
 
-    PostToMessageThread ([this, callback, index, value] { (receiver.*callback) (index, value); });
+    return false;
 }
 
 void ParameterLink::OnPluginParameterChanged (PluginWrapper*, int index, float, float value)
 {
-    Report (&Receiver::OnChanged, index, value);
+    if (! LeaveWithPassingWrite (index, value))
+        PostToMessageThread ([this, index, value] { receiver.OnChanged (index, value); });
 }
 
 void ParameterLink::OnPluginParameterWritten (PluginWrapper*, int index, float, float value)
 {
-    Report (&Receiver::OnWritten, index, value);
+    if (! LeaveWithPassingWrite (index, value))
+        PostToMessageThread ([this, index, value] { receiver.OnWritten (index, value); });
 }

@@ -41,7 +41,8 @@ private:
     };
 
     void PassWrite (int index, float value);
-    void Report (void (Receiver::*callback) (int, float), int index, float value);
+    /** True when a write to that parameter is passing, which then answers for the value. */
+    bool LeaveWithPassingWrite (int index, float value);
 
     void OnPluginParameterChanged (PluginWrapper*, int index, float, float value) override;
     void OnPluginParameterWritten (PluginWrapper*, int index, float, float value) override;
