@@ -1,8 +1,8 @@
 // What a type saves beside its parameters: a table of keys and members that writes, reads and resets itself.
 #pragma once
 
+#include "engine/framework/Json.h"
 #include "engine/framework/Serializable.h"
-#include "engine/plugins/JsonMembers.h"
 
 #include <optional>
 #include <variant>
