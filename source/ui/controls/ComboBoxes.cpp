@@ -1,0 +1,85 @@
+#include "ui/controls/ComboBoxes.h"
+
+void ComboBoxWithSubMenus::AddItemToSubMenu (const juce::String& subMenuName, const juce::String& itemText, int itemId)
+{
+    if (subMenuName.isEmpty())
+        return addItem (itemText, itemId);
+
+    for (juce::PopupMenu::MenuItemIterator items (*getRootMenu(), true); items.next();)
+        if (auto& item = items.getItem(); item.subMenu != nullptr && item.text == subMenuName)
+            return item.subMenu->addItem (itemId, itemText);
+
+    juce::PopupMenu subMenu;
+    subMenu.addItem (itemId, itemText);
+    getRootMenu()->addSubMenu (subMenuName, std::move (subMenu));
+}
+
+void ComboBoxWithSubMenus::showPopup()
+{
+    const auto onClosed = [box = SafePointer<ComboBox> (this)] (int chosenId)
+    {
+        if (box == nullptr)
+            return;
+
+        box->hidePopup();
+        if (chosenId != 0)
+            box->setSelectedId (chosenId);
+    };
+
+    for (auto* child : getChildren())
+        if (auto* label = dynamic_cast<juce::Label*> (child))
+        {
+            auto& look = getLookAndFeel();
+            getRootMenu()->setLookAndFeel (&look);
+            return getRootMenu()->showMenuAsync (look.getOptionsForComboBoxPopupMenu (*this, *label), onClosed);
+        }
+}
+
+ExtendedComboBox::ExtendedComboBox (const juce::String& name, Style boxStyle, juce::Colour colour,
+                                    const juce::Font& textFont, MouseDownHandler handler)
+    : ComboBoxWithSubMenus (name), font (textFont), style (boxStyle), textColour (colour),
+      mouseDownHandler (std::move (handler))
+{
+    setColour (textColourId, colour);
+    setColour (arrowColourId, colour);
+    setColour (backgroundColourId, { 40, 40, 43 });
+}
+
+void ExtendedComboBox::SetTextColour (juce::Colour colour)
+{
+    textColour = colour;
+    setColour (textColourId, colour);
+    repaint();
+}
+
+void ExtendedComboBox::OnRightClick (juce::ComboBox& box)
+{
+    if (rightClickListener != nullptr)
+        rightClickListener->OnRightClick (box);
+}
+
+void ExtendedComboBox::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu() || event.mods.isCtrlDown())
+        OnRightClick (*this);
+    else if (mouseDownHandler)
+        mouseDownHandler (event);
+    else
+        ComboBoxWithSubMenus::mouseDown (event);
+}
+
+EditLabel::EditLabel (const juce::String& name, const juce::String& text, int maxLength, const juce::String& allowed)
+    : juce::Label (name, text), maxTextLength (maxLength), allowedCharacters (allowed)
+{
+    setEditable (true, false, false);
+}
+
+juce::TextEditor* EditLabel::createEditorComponent()
+{
+    auto* textEditor = juce::Label::createEditorComponent();
+    textEditor->applyFontToAllText (getFont());
+    if (maxTextLength != 0)
+        textEditor->setInputRestrictions (maxTextLength, allowedCharacters);
+    textEditor->setIndents (1, 2);
+    return textEditor;
+}
