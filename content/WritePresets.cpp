@@ -1,0 +1,100 @@
+// write_presets <Presets.json> <bundle> <folder>
+//
+// Dials each preset into the plug-in and saves it as a ".xpl" file. A preset names its parameters and their values
+// as the plug-in shows them; the others stay at their defaults.
+
+#include "engine/framework/Alerts.h"
+#include "support/BundleContent.h"
+#include "support/ScratchHome.h"
+#include "wrapper/VortoPlugin.h"
+
+#include <nlohmann/json.hpp>
+
+#include <iostream>
+
+namespace
+{
+juce::AudioProcessorParameter& FindParameter (VortoPlugin& plugin, const std::string& name)
+{
+    for (auto* parameter : plugin.getParameters())
+        if (parameter->getName (100).toStdString() == name)
+            return *parameter;
+    throw std::runtime_error ("there is no parameter \"" + name + "\"");
+}
+
+/** The middle of the values that are shown as this text, or the end of the range if that is among them. */
+float FindValue (juce::AudioProcessorParameter& parameter, const std::string& text)
+{
+    const auto lastStep = parameter.isDiscrete() ? parameter.getNumSteps() - 1 : 20000;
+
+    std::vector<float> values;
+    for (int step = 0; step <= lastStep; ++step)
+        if (const auto value = float (step) / float (lastStep); parameter.getText (value, 100).toStdString() == text)
+            values.push_back (value);
+
+    if (values.empty())
+        throw std::runtime_error (parameter.getName (100).toStdString() + " never shows \"" + text + "\"");
+    return values.front() == 0 ? 0 : values.back() == 1 ? 1 : values[values.size() / 2];
+}
+
+void WritePreset (const juce::String& name, const nlohmann::json& settings, const juce::File& folder)
+{
+    VortoPlugin plugin (GetProductDescription());
+    plugin.CreateHostParameters();
+
+    for (auto* parameter : plugin.getParameters())
+        parameter->setValue (parameter->getDefaultValue());
+
+    for (const auto& [parameterName, text] : settings.items())
+    {
+        auto& parameter = FindParameter (plugin, parameterName);
+        parameter.setValue (FindValue (parameter, text));
+    }
+
+    juce::MemoryBlock state;
+    plugin.SetCurrentPresetName (name);
+    plugin.getStateInformation (state);
+
+    const auto result =
+        PluginPresetFile::Write (folder.getChildFile (name + ".xpl"), state, GetProductDescription(), name);
+    if (result.code != 0)
+        throw std::runtime_error (result.error.toStdString());
+}
+} // namespace
+
+int main (int argc, char** argv)
+{
+    if (argc != 4)
+    {
+        std::cerr << "usage: write_presets <Presets.json> <bundle> <folder>\n";
+        return 2;
+    }
+
+    const ScratchHome home;
+    const BundleContent content (argv[2]);
+    const juce::ScopedJuceInitialiser_GUI messageThread;
+
+    // Whatever the engine would tell a user about the content fails the build.
+    auto failed = false;
+    Ostrak::setAlertHandler (
+        [&] (const std::string& title, const std::string& message, int, bool)
+        {
+            std::cerr << title << ": " << message << "\n";
+            return failed = true;
+        });
+
+    try
+    {
+        const auto presets = nlohmann::json::parse (std::ifstream (argv[1]));
+        for (const auto& [name, settings] : presets.items())
+            WritePreset (name, settings, juce::File (argv[3]));
+    }
+    catch (const std::exception& error)
+    {
+        std::cerr << argv[1] << ": " << error.what() << "\n";
+        failed = true;
+    }
+
+    Ostrak::setAlertHandler ({});
+    return failed ? 1 : 0;
+}

@@ -1,0 +1,237 @@
+#include "host/Hosted.h"
+#include "support/RealtimeProbe.h"
+#include "support/ScratchFolder.h"
+
+#include <thread>
+
+namespace
+{
+constexpr double rate = 48000;
+
+const juce::StringArray parameterNames { "Active",
+                                         "Stop Time",
+                                         "Start Time",
+                                         "Linear Mode",
+                                         "Rewind",
+                                         "Rewind Acceleration",
+                                         "Max Rewind Speed",
+                                         "Fast Forward",
+                                         "Fast Forward Acceleration",
+                                         "Max Fast Forward Speed",
+                                         "Hysteresis",
+                                         "On Rewind End",
+                                         "On Fast Forward End",
+                                         "Record Mode",
+                                         "Saturate",
+                                         "Dry/Wet",
+                                         "Volume" };
+
+struct Track
+{
+    explicit Track (const juce::File& from = bundle) : plugin (LoadVst3 (from)) {}
+
+    Performance Play (double seconds)
+    {
+        Performance tone (player, MakeSine (2, rate, seconds), rate);
+        tone.PlayUntil (seconds);
+        return tone;
+    }
+
+    juce::StringArray GetTexts() const
+    {
+        juce::StringArray texts;
+        for (const auto& name : parameterNames)
+            texts.add (name + " " + player[name].getText (player[name].getValue(), 100));
+        return texts;
+    }
+
+    std::unique_ptr<juce::AudioPluginInstance> plugin;
+    Player player { *plugin, rate, 512 };
+};
+} // namespace
+
+namespace juce
+{
+void PrintTo (const String& text, std::ostream* stream) { *stream << text; }
+} // namespace juce
+
+TEST (Project, TheBundleHoldsOneStereoEffectWithItsParameters)
+{
+    const auto found = ScanVst3 (bundle);
+    ASSERT_EQ (found.size(), 1u);
+    EXPECT_EQ (found[0].name, "Spindra II");
+    EXPECT_EQ (found[0].manufacturerName, "Vintrel Sound Design");
+    EXPECT_FALSE (found[0].isInstrument);
+    EXPECT_EQ (found[0].numInputChannels + found[0].numOutputChannels, 4);
+
+    const Track track;
+    for (int i = 0; i < parameterNames.size(); ++i)
+    {
+        const auto& parameter = *track.plugin->getParameters()[i];
+        EXPECT_EQ (parameter.getName (100), parameterNames[i]);
+        EXPECT_NEAR (parameter.getValue(), parameter.getDefaultValue(), 1e-6) << parameterNames[i];
+    }
+    EXPECT_EQ (track.player["Stop Time"].getText (0, 100), "20 ms");
+    EXPECT_EQ (track.player["Stop Time"].getText (1, 100), "8.00 s");
+}
+
+TEST (Project, AShownValueCanBeTypedBackIn)
+{
+    const Track track;
+    for (const auto& name : parameterNames)
+    {
+        for (const auto value : { 0.0f, 0.05f, 0.5f, 1.0f })
+        {
+            const auto& parameter = track.player[name];
+            const auto text = parameter.getText (value, 100);
+            EXPECT_EQ (parameter.getText (parameter.getValueForText (text), 100), text) << name;
+        }
+    }
+}
+
+TEST (Project, EveryParameterSurvivesSavingAndInstancesKeepTheirOwn)
+{
+    Track saved, other;
+    const auto defaults = other.GetTexts();
+    for (const auto& name : parameterNames)
+    {
+        auto& parameter = saved.player[name];
+        parameter.setValue (parameter.isDiscrete() ? 1 - parameter.getValue() : 0.625f);
+    }
+    saved.Play (0.1);
+    EXPECT_LT (other.Play (0.1).GetChange (0, 0.1), 1e-6);
+    EXPECT_EQ (other.GetTexts(), defaults);
+
+    juce::MemoryBlock project;
+    saved.plugin->getStateInformation (project);
+
+    Track reloaded;
+    reloaded.plugin->setStateInformation (project.getData(), int (project.getSize()));
+    EXPECT_EQ (reloaded.GetTexts(), saved.GetTexts());
+    reloaded.Play (0.1);
+    for (const auto& name : parameterNames)
+    {
+        EXPECT_NEAR (reloaded.player[name].getValue(), saved.player[name].getValue(), 1e-6) << name;
+        EXPECT_NE (reloaded.player[name].getValue(), other.player[name].getValue()) << name;
+    }
+}
+
+TEST (Project, TheFactoryPresetsAreTheHostsPrograms)
+{
+    Track track;
+    ASSERT_EQ (track.plugin->getNumPrograms(), 8);
+    EXPECT_EQ (track.plugin->getProgramName (0), "01 Turntable Brake");
+
+    track.plugin->setCurrentProgram (1);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return track.Play (0.01), track.GetTexts().contains ("Stop Time 120 ms"); }));
+
+    track.player["Active"].setValue (1);
+    const auto tone = track.Play (0.3);
+    EXPECT_GT (tone.GetPeak (0.04, 0.08), 0.4);
+    EXPECT_EQ (tone.GetPeak (0.15, 0.3), 0);
+}
+
+TEST (Project, NothingAllocatesOrWaitsWhileEveryParameterMoves)
+{
+    Track track;
+    track.Play (0.1);
+    auto sound = MakeSine (2, rate, 4);
+    const auto parameters = track.plugin->getParameters();
+    juce::Random random (1);
+
+    const RealtimeProbe probe;
+    for (int start = 0; start < sound.getNumSamples(); start += 480)
+    {
+        parameters[random.nextInt (parameterNames.size())]->setValue (random.nextFloat());
+        track.player.Play (sound, start, start + 480);
+    }
+    EXPECT_EQ (probe.GetAllocations(), 0);
+    EXPECT_EQ (probe.GetWaits(), 0);
+}
+
+TEST (Project, InstancesComeAndGoOnSeveralThreads)
+{
+    std::atomic<int> finished { 0 };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+    {
+        threads.emplace_back (
+            [&]
+            {
+                for (int round = 0; round < 8; ++round)
+                {
+                    std::optional<Track> track;
+                    {
+                        const juce::MessageManagerLock hostsOwnLock;
+                        track.emplace();
+                    }
+                    EXPECT_LT (track->Play (0.05).GetChange (0, 0.05), 1e-6);
+
+                    const juce::MessageManagerLock hostsOwnLock;
+                    track.reset();
+                }
+                ++finished;
+            });
+    }
+
+    EXPECT_TRUE (RunMessagesUntil ([&] { return finished == 4; }, 300000));
+    for (auto& thread : threads)
+        thread.join();
+}
+
+TEST (Project, ABrokenStateLeavesTheSoundAndIsSavedAgain)
+{
+    const auto whole = SaveState (*Track().plugin);
+    const std::string states[] = { whole.substr (0, 5), whole.substr (0, 200), "a state of some other product",
+                                   MakeState (R"({ "path": "@Other" })"), MakeState (std::string (200000, '[')) };
+
+    for (const auto& state : states)
+    {
+        Track track;
+        RestoreState (*track.plugin, state);
+        EXPECT_LT (track.Play (0.1).GetChange (0, 0.1), 1e-6) << state.substr (0, 30);
+        EXPECT_EQ (SaveState (*track.plugin).rfind (state, 0), 0u) << state.substr (0, 30);
+    }
+}
+
+TEST (Project, ValuesOutOfRangeInAStateAreHeldToTheRange)
+{
+    for (const auto wild : { 37.0, -5.0 })
+    {
+        Track track;
+        const auto patch = SavePatch (*track.plugin);
+        for (auto* values : { patch["parameters"].getArray(), patch["fxs"]["a"][0]["parameters"].getArray() })
+            values->fill (wild);
+        RestorePatch (*track.plugin, patch);
+
+        for (const auto& name : parameterNames)
+            EXPECT_EQ (track.player[name].getValue(), wild > 0 ? 1 : 0) << name;
+        EXPECT_LE (track.Play (0.2).GetPeak (0, 0.2), 2);
+    }
+}
+
+TEST (Project, WithoutUsableContentTheSoundGoesOnAndTheStateIsKept)
+{
+    const auto state = SaveState (*Track().plugin);
+    const auto patch = state.substr (8, state.rfind ('}', state.find ("PRESETNAME")) - 7);
+
+    const std::function<void (juce::File)> damages[] = {
+        [] (juce::File archive) { archive.getParentDirectory().deleteRecursively(); },
+        [] (juce::File archive) { archive.deleteFile(); },
+        [] (juce::File archive) { archive.replaceWithText ("not an archive"); },
+        [] (juce::File archive) { std::filesystem::resize_file (archive.getFullPathName().toStdString(), 500); },
+    };
+
+    for (const auto& damage : damages)
+    {
+        const ScratchFolder folder;
+        const auto copy = juce::File (folder.GetPath()).getChildFile (bundle.getFileName());
+        ASSERT_TRUE (bundle.copyDirectoryTo (copy));
+        damage (copy.getChildFile ("Contents/Resources/Spindra II/Content/data.vtoz"));
+
+        Track track (copy);
+        RestoreState (*track.plugin, state);
+        EXPECT_EQ (track.Play (0.1).GetChange (0, 0.1), 0);
+        EXPECT_NE (SaveState (*track.plugin).find (patch), std::string::npos);
+    }
+}
