@@ -302,21 +302,11 @@ private:
         {
             case Motion::playthrough: return renderPlaythrough (piece);
             case Motion::stopped: return renderRest (piece, [] (Stereo) { return Stereo (0); });
-            case Motion::stopping:
-                return renderMoving (
-                    piece, [this, linear = isOn (linearMode)] { return brake (linear); }, true);
-            case Motion::starting:
-                return renderMoving (
-                    piece, [this, linear = isOn (linearMode)] { return runUp (linear); }, true);
-            case Motion::rewinding:
-                return renderMoving (
-                    piece, [this, top = rewindLag()] { return windBack (top); }, false);
-            case Motion::fastForwarding:
-                return renderMoving (
-                    piece, [this, top = forwardLag()] { return windOn (top); }, false);
-            case Motion::playingDelayed:
-                return renderMoving (
-                    piece, [] { return true; }, false);
+            case Motion::stopping: return renderMoving<&Voice::brake> (piece);
+            case Motion::starting: return renderMoving<&Voice::runUp> (piece);
+            case Motion::rewinding: return renderMoving<&Voice::windBack> (piece);
+            case Motion::fastForwarding: return renderMoving<&Voice::windOn> (piece);
+            case Motion::playingDelayed: return renderMoving<&Voice::keepDistance> (piece);
         }
     }
 
@@ -354,12 +344,13 @@ private:
     }
 
     /** Plays the tape for as long as the step, which moves the head by one frame, answers true. */
-    template <class Step>
-    void renderMoving (Piece& piece, Step step, bool fadesWithSpeed)
+    template <bool (Voice::*step)()>
+    void renderMoving (Piece& piece)
     {
         float const wet = paramValue (dryWet);
+        bool const fadesWithSpeed = motion == Motion::stopping || motion == Motion::starting;
 
-        for (int& i = piece.frame; i < piece.end && step(); ++i)
+        for (int& i = piece.frame; i < piece.end && (this->*step)(); ++i)
         {
             Stereo const x (piece.in[0][i], piece.in[1][i]);
             tape.record (x);
@@ -380,10 +371,10 @@ private:
 
     // One frame of each motion; false when the motion has ended instead
 
-    bool brake (bool linear)
+    bool brake()
     {
         lag = std::min (lag + lagStep, 1.0);
-        fallBehind (linear ? lag : cube (lag));
+        fallBehind (isOn (linearMode) ? lag : cube (lag));
 
         if (lag < 1)
             return true;
@@ -393,10 +384,10 @@ private:
         return false;
     }
 
-    bool runUp (bool linear)
+    bool runUp()
     {
         lag = std::max (lag + lagStep, 0.0);
-        fallBehind (linear ? lag : 1 - cube (1 - lag));
+        fallBehind (isOn (linearMode) ? lag : 1 - cube (1 - lag));
 
         if (lag > 0)
             return true;
@@ -406,14 +397,14 @@ private:
         return false;
     }
 
-    bool windBack (double topLag)
+    bool windBack()
     {
         static constexpr Motion endings[] { Motion::stopped, Motion::fastForwarding, Motion::rewinding,
                                             Motion::playingDelayed };
 
         lag += lagStep;
 
-        if (lag >= topLag)
+        if (double const topLag = 1 + effect.rewindSpeedAt (paramValue (maxRewindSpeed)); lag >= topLag)
             cruiseAt (topLag);
 
         distance += lag;
@@ -427,13 +418,13 @@ private:
         return requested == motion;
     }
 
-    bool windOn (double topLag)
+    bool windOn()
     {
         static constexpr Motion endings[] { Motion::playthrough, Motion::rewinding, Motion::fastForwarding };
 
         lag += lagStep;
 
-        if (lag <= topLag)
+        if (double const topLag = 1 - effect.forwardSpeedAt (paramValue (maxFastForwardSpeed)); lag <= topLag)
             cruiseAt (topLag);
 
         distance += lag;
@@ -446,6 +437,8 @@ private:
         return requested == motion;
     }
 
+    bool keepDistance() { return true; }
+
     void fallBehind (double frames) { distance = std::min (distance + frames, tape.reach()); }
 
     void cruiseAt (double topLag)
@@ -454,8 +447,6 @@ private:
         lagStep = 0;
     }
 
-    double rewindLag() const { return 1 + effect.rewindSpeedAt (paramValue (maxRewindSpeed)); }
-    double forwardLag() const { return 1 - effect.forwardSpeedAt (paramValue (maxFastForwardSpeed)); }
     static double cube (double x) { return x * x * x; }
 
     // What modulators and the editor see
