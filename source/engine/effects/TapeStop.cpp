@@ -26,6 +26,10 @@ struct TapeStopSettings : Settings
         add ("maxFFSpeed", maxFFSpeed);
     }
 
+    PowerLaw milliseconds() const { return { minDelayTime, maxDelayTime }; }
+    PowerLaw rewindSpeeds() const { return { 1, maxRevSpeed }; }
+    PowerLaw forwardSpeeds() const { return { 1.25f, 1 + maxFFSpeed }; }
+
     void afterReading (picojson::value const&) override
     {
         constexpr float shortestMs = 0.1f, longestMs = 10 * 60 * 1000, fastest = 1e6f;
@@ -122,20 +126,16 @@ public:
     {
         useSettings (settings);
 
-        auto const timeText = [this] (float v) { return Ostrak::formatTime (secondsAt (v)); };
-        auto const speedText = [] (float speed) { return "x" + Ostrak::formatTwoDecimals (speed); };
-
         addParameter ("Active", 0, Ostrak::formatOnOff);
-        addParameter ("Stop Time", 1, timeText);
-        addParameter ("Start Time", 1, timeText);
+        addTime ("Stop Time");
+        addTime ("Start Time");
         addParameter ("Linear Mode", 1, Ostrak::formatOnOff);
         addParameter ("Rewind", 0, Ostrak::formatOnOff);
         addParameter ("Rewind Acceleration", 1);
-        addParameter ("Max Rewind Speed", 0, [this, speedText] (float v) { return speedText (rewindSpeedAt (v)); });
+        addSpeed ("Max Rewind Speed", &TapeStopSettings::rewindSpeeds);
         addParameter ("Fast Forward", 0, Ostrak::formatOnOff);
         addParameter ("Fast Forward Acceleration", 1);
-        addParameter ("Max Fast Forward Speed", 0,
-                      [this, speedText] (float v) { return speedText (forwardSpeedAt (v)); });
+        addSpeed ("Max Fast Forward Speed", &TapeStopSettings::forwardSpeeds);
         addParameter ("Hysteresis");
         addParameter ("On Rewind End", 0, choiceText ({ "Stop", "Fast Forward", "Keep Going", "Play Delayed" }));
         addParameter ("On Fast Forward End", 0, choiceText ({ "Playthrough", "Rewind", "Keep Going" }));
@@ -143,15 +143,28 @@ public:
         addParameter ("Saturate", 0, Ostrak::formatOnOff);
     }
 
-    float secondsAt (float v) const { return mix (settings.minDelayTime, settings.maxDelayTime, v) * 0.001f; }
-    float rewindSpeedAt (float v) const { return mix (1, settings.maxRevSpeed, v); }
-    float forwardSpeedAt (float v) const { return 1 + mix (0.25f, settings.maxFFSpeed, v); }
+    float secondsAt (float v) const { return settings.milliseconds().at (v) * 0.001f; }
     static float accelerationAt (float v) { return mix (0.01f, 1, v); }
 
     Ostrak::IVoiceManager* createVoiceManager() override;
 
     TapeStopSettings settings;
     size_t const speedValue = addQmodValue ("Speed", 1), positionValue = addQmodValue ("Position", 0);
+
+private:
+    void addTime (std::string const& name)
+    {
+        auto& time = addParameter (name, 1, [this] (float v) { return Ostrak::formatTime (secondsAt (v)); });
+        time.fromText = [this] (std::string const& text) { return timeFromText (settings.milliseconds(), text); };
+    }
+
+    void addSpeed (std::string const& name, PowerLaw (TapeStopSettings::*speeds)() const)
+    {
+        auto const law = [this, speeds] { return (settings.*speeds)(); };
+        auto& speed =
+            addParameter (name, 0, [law] (float v) { return "x" + Ostrak::formatTwoDecimals (law().at (v)); });
+        speed.fromText = [law] (std::string const& text) { return law().valueOf (firstNumberIn (text)); };
+    }
 };
 
 /** The transport. Switches request a motion, which begins with the next piece; a motion that ends hands its last frame
@@ -404,7 +417,7 @@ private:
 
         lag += lagStep;
 
-        if (double const topLag = 1 + effect.rewindSpeedAt (paramValue (maxRewindSpeed)); lag >= topLag)
+        if (double const topLag = 1 + effect.settings.rewindSpeeds().at (paramValue (maxRewindSpeed)); lag >= topLag)
             cruiseAt (topLag);
 
         distance += lag;
@@ -424,7 +437,8 @@ private:
 
         lag += lagStep;
 
-        if (double const topLag = 1 - effect.forwardSpeedAt (paramValue (maxFastForwardSpeed)); lag <= topLag)
+        if (double const topLag = 1 - effect.settings.forwardSpeeds().at (paramValue (maxFastForwardSpeed));
+            lag <= topLag)
             cruiseAt (topLag);
 
         distance += lag;

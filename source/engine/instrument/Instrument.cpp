@@ -275,6 +275,14 @@ std::string Instrument::getParameterDisplay (int index, float value)
     }
 }
 
+float Instrument::getNormalizedParameterValue (int index, float shown)
+{
+    if (index != level)
+        return InternalPlugin::getNormalizedParameterValue (index, shown);
+
+    return PowerLaw { 0, project.instrumentOutputGain }.valueOf (decibelsToRatio (shown));
+}
+
 void Instrument::parameterChanged (int index, float value)
 {
     if (index == level)

@@ -100,6 +100,7 @@ public:
     float getParameterDefault (int index) override;
     bool isParameterBipolar (int index) override;
     std::string getParameterDisplay (int index, float value) override;
+    float getNormalizedParameterValue (int index, float shown) override;
     void parameterChanged (int index, float value) override;
     int getControlRate() override { return project.controlRate > 0 ? project.controlRate : 128; }
     float getInverseControlRate() override { return 1.0f / (float) getControlRate(); }

@@ -49,6 +49,22 @@ float PowerLaw::valueOf (float shown) const
     return position > 0 ? std::pow (position, 1.0f / (float) power) : 0;
 }
 
+float firstNumberIn (std::string const& text)
+{
+    float number = 0;
+    Ostrak::parseNumber (text.substr (std::min (text.find_first_of ("+-.0123456789"), text.size())), number);
+    return number;
+}
+
+float timeFromText (PowerLaw const& milliseconds, std::string const& text)
+{
+    auto const has = [&] (char const* letters) { return text.find_first_of (letters) != std::string::npos; };
+
+    float const number = firstNumberIn (text);
+    bool const inSeconds = ! has ("mM") && (has ("sS") || number < milliseconds.min);
+    return milliseconds.valueOf (inSeconds ? number * 1000 : number);
+}
+
 std::string gainToDecibelText (float gain)
 {
     return gain < 0.001f ? "-oo" : Ostrak::formatDecibels (gainToDecibels (gain));

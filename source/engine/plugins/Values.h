@@ -55,6 +55,12 @@ struct PowerLaw
     float valueOf (float shown) const;
 };
 
+/** The number in a typed text, behind any letters: 2.5 of "x2.5". 0 without one. */
+float firstNumberIn (std::string const& text);
+
+/** The value of a typed time: "350 ms" or "1.5 s". A bare number is milliseconds unless that is below the range. */
+float timeFromText (PowerLaw const& milliseconds, std::string const& text);
+
 inline float decibelsToRatio (float db) { return std::exp (db * 0.115129255f); }
 
 /** Unlike the ratio, a gain is silence below -96 dB. */

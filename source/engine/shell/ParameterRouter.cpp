@@ -11,6 +11,7 @@ namespace Vto
 namespace
 {
 constexpr float presentValue = -1;
+constexpr int mostNamedSteps = 1024;
 
 float withinRange (float value) { return value > 0 ? std::min (value, 1.0f) : 0.0f; }
 
@@ -302,6 +303,12 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
 {
     index = followMacros (index);
     auto const& mappings = definition[index].mappings;
+
+    // A switch or a choice is typed by the name that it shows.
+    if (int const steps = getNumSteps (index); steps >= 2 && steps <= mostNamedSteps)
+        for (int step = 0; step < steps; ++step)
+            if (float const value = (float) step / (float) (steps - 1); getText (index, value) == text)
+                return value;
 
     if (auto* const target = firstTarget (index); target != nullptr && ! drivesLink (mappings.front()))
         return mappings.front().backward (target->getParameterValueFromText (mappings.front().parameter, text));
