@@ -158,6 +158,17 @@ void UpdateTarget (TouchTarget*, const juce::Component& owner);
 /** Dims a disabled control, and updates its target. */
 void ShowEnablement (juce::Component&, TouchTarget*);
 
+/** Where some steps of the data wheel lead in a list: on past disabled entries, but never round its ends. */
+template <class IsEnabled>
+std::optional<int> StepToEnabled (int from, int steps, int count, IsEnabled isEnabled)
+{
+    for (auto index = std::max (std::min (from + steps, count - 1), 0); juce::isPositiveAndBelow (index, count);
+         index += steps < 0 ? -1 : 1)
+        if (isEnabled (index))
+            return index;
+    return {};
+}
+
 /** Calls a component's `visibilityChanged` when its parent is shown, hidden or replaced. */
 class TouchParentVisibilityWatcher : private juce::ComponentListener
 {
