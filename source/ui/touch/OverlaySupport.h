@@ -2,6 +2,9 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+/** The page for which pop-up panels are laid out. */
+inline const juce::Rectangle<int> touchPageBounds { 1280, 800 };
+
 /** The service of a page that shows a control's pop-up panel above everything else. */
 class OverlaySupport
 {

@@ -1,0 +1,76 @@
+#include "ui/touch/SliderPainters.h"
+
+#include "ui/controls/Arcs.h"
+
+using juce::Graphics;
+using Area = juce::Rectangle<int>;
+
+void TouchKnobRingValuePainter::Paint (Graphics& g, Area bounds, double value)
+{
+    const auto size = float (std::min (bounds.getWidth(), bounds.getHeight()));
+    const auto centre = bounds.getCentre().toFloat();
+    const auto outer = 0.41f * size, inner = 0.31f * size, hub = 0.275f * size;
+    const auto arc = GetRotaryArcAngles (bipolar, value, arcDegrees);
+
+    auto& look = TouchLookAndFeel::GetSharedInstance();
+    look.DrawKnobRing (g, centre, outer, inner, hub);
+    look.FillRingSegment (g, centre, TouchColours::KnobValue, outer - 2, inner, arc.start, arc.end);
+}
+
+void TouchKnobRotatingImagePainter::Paint (Graphics& g, Area bounds, double value)
+{
+    // One factor fits both images, so that they keep their proportions to each other.
+    const auto extent = background.getBounds().getUnion (pointer.getBounds()).toFloat();
+    if (extent.isEmpty() || bounds.isEmpty())
+        return;
+
+    const auto scale =
+        imageScale
+        * std::min (float (bounds.getWidth()) / extent.getWidth(), float (bounds.getHeight()) / extent.getHeight());
+    const auto draw = [&] (const juce::Image& image, float angle)
+    {
+        g.drawImageTransformed (image, juce::AffineTransform::translation (-image.getBounds().getCentre())
+                                           .rotated (angle)
+                                           .scaled (scale)
+                                           .translated (bounds.getCentre()));
+    };
+
+    g.setOpacity (1);
+    draw (background, 0);
+    draw (pointer, GetRotaryArcAngles (false, value, arcDegrees).end);
+}
+
+void TouchSliderBarPainter::Paint (Graphics& g, Area bounds, double value)
+{
+    const auto inset = int ((1 - lengthFraction) * 0.5f * float (vertical ? bounds.getHeight() : bounds.getWidth()));
+    TouchLookAndFeel::GetSharedInstance().DrawSliderBar (
+        g, vertical ? bounds.reduced (0, inset) : bounds.reduced (inset, 0), vertical, bipolar, value,
+        colours.background, colours.outline, colours.value);
+}
+
+void TouchSliderFilmstripPainter::Paint (Graphics& g, Area bounds, double value)
+{
+    const auto nearest = GetNearestFrame (float (value), numFrames);
+    const auto frame = invert ? numFrames - 1 - nearest : nearest;
+    if (frame < 0 || frame >= numFrames)
+        return;
+
+    shownFrame.frame.Set (frame);
+    filmStrip.Paint (g, bounds.withSize (filmStrip.GetWidth(), filmStrip.GetFrameHeight()), unsigned (frame));
+}
+
+void TouchSliderThumbOnlyPainter::Paint (Graphics& g, Area bounds, double value)
+{
+    TouchLookAndFeel::GetSharedInstance().DrawSliderThumb (g, bounds, thumb, vertical, value);
+}
+
+void TouchSliderTrackAndThumbPainter::Paint (Graphics& g, Area bounds, double value)
+{
+    TouchLookAndFeel::GetSharedInstance().DrawSliderTrackAndThumb (g, bounds, thumb, vertical, value);
+}
+
+void TouchSliderRevealAndThumbPainter::Paint (Graphics& g, Area bounds, double value)
+{
+    TouchLookAndFeel::GetSharedInstance().DrawSliderReveal (g, bounds, thumb, revealed, value, vertical, revealType);
+    TouchSliderThumbOnlyPainter::Paint (g, bounds, value);
+}
