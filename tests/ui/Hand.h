@@ -16,9 +16,6 @@ public:
     /** Give the component its size first. Positions are relative to it. */
     explicit Hand (juce::Component& content) : window (content)
     {
-        // JUCE then reports errors of the X server, where it would end the process at the first pop-up menu.
-        juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-
         ParkPointer();
         window.setVisible (true);
         window.addToDesktop (0);
@@ -123,6 +120,11 @@ private:
     static constexpr auto pointer = juce::MouseInputSource::InputSourceType::mouse;
     static constexpr int pauseMs = 1000;
     static inline juce::int64 clock = juce::Time::currentTimeMillis();
+
+    // Set before JUCE meets the display, this makes it report errors of the X server. Otherwise the first pop-up menu
+    // on a server without a window manager ends the process.
+    static inline const auto asApplication =
+        juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
 
     /** Out of the way, else the display's own pointer joins in. */
     static void ParkPointer()

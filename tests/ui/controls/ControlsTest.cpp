@@ -1,0 +1,253 @@
+#include "ui/Hand.h"
+#include "ui/Pixels.h"
+#include "ui/controls/Alerts.h"
+#include "ui/controls/ComboBoxes.h"
+#include "ui/controls/FilmStrips.h"
+#include "ui/controls/Motion.h"
+#include "ui/controls/NumberLabel.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+const juce::KeyPress returnKey (juce::KeyPress::returnKey);
+
+/** Five frames of 20 x 20; the red of a frame is its number. */
+FilmStripPainter MakeStrip()
+{
+    juce::Image image (juce::Image::RGB, 20, 100, false);
+    for (int frame = 0; frame < 5; ++frame)
+        image.clear ({ 0, 20 * frame, 20, 20 }, juce::Colour (juce::uint8 (frame), 0, 0));
+    return { std::make_shared<FilmStripMemoryPainter> (image, 5) };
+}
+
+juce::Colour GetMiddle (juce::Component& component)
+{
+    return component.createComponentSnapshot (component.getLocalBounds()).getPixelAt (10, 10);
+}
+} // namespace
+
+TEST (FilmStrip, AKnobShowsTheNearestFrame)
+{
+    FilmStripKnob knob (0, MakeStrip(), nullptr);
+    for (const auto& [value, frame] : { std::pair (0.37, 1), { 0.38, 2 }, { 0.5, 2 }, { 1.0, 4 } })
+    {
+        knob.setValue (value);
+        EXPECT_EQ (GetMiddle (knob).getRed(), frame);
+    }
+}
+
+TEST (FilmStrip, AnImageShowsItsBackgroundBeyondTheLastFrame)
+{
+    FilmStripImage image (MakeStrip(), juce::Colours::blue, nullptr, false);
+    image.frame.Set (7);
+    EXPECT_EQ (image.frame.Get(), 5u);
+    EXPECT_TRUE (GetMiddle (image) == juce::Colours::blue);
+    EXPECT_THROW (FilmStripMemoryPainter ({}, 1), std::runtime_error);
+}
+
+TEST (FilmStrip, PixelsAreKeptOnlyWhileShown)
+{
+    struct Loading : FilmStripMemoryPainter
+    {
+        using FilmStripMemoryPainter::FilmStripMemoryPainter;
+        std::shared_ptr<void> GetFrameHandle (unsigned frame) override { return frames[frame]; }
+        std::shared_ptr<int> frames[2] { std::make_shared<int>(), std::make_shared<int>() };
+    };
+    const auto strip = std::make_shared<Loading> (juce::Image (juce::Image::RGB, 2, 2, true), 2);
+    const auto held = [&] { return std::pair (strip->frames[0].use_count() > 1, strip->frames[1].use_count() > 1); };
+
+    ConstProperty<bool> shown (true);
+    ShownFrame keeper ({ strip }, &shown);
+    EXPECT_EQ (held(), std::pair (true, false));
+    keeper.frame.Set (1);
+    EXPECT_EQ (held(), std::pair (false, true));
+    shown.Set (false);
+    EXPECT_EQ (held(), std::pair (false, false));
+}
+
+TEST (FilmStrip, AKnobWithoutAStripIsDraggedAndReset)
+{
+    FilmStripKnobWithReset knob (0, {}, nullptr);
+    knob.setSize (60, 200);
+    knob.showTooltip = false;
+    knob.SetResetValue (0.8);
+    Hand hand (knob);
+    EXPECT_TRUE (GetInk (hand.GetPicture()).isEmpty());
+
+    hand.Press (30, 150);
+    hand.Drag (30, 100);
+    knob.SetValueAndText ("from the host", 1);
+    hand.Release();
+    EXPECT_NEAR (knob.getValue(), 0.2, 1e-9);
+    EXPECT_EQ (knob.valueText.Get(), "from the host");
+
+    hand.Skip (1000);
+    hand.Hold (juce::ModifierKeys::altModifier);
+    hand.Press (30, 150);
+    hand.Drag (30, 149);
+    hand.Release();
+    EXPECT_NEAR (knob.getValue(), 0.8, 1e-9);
+}
+
+TEST (NumberLabel, IsDraggedTypedAndReset)
+{
+    struct Counter : EditNumberSliderListener
+    {
+        void OnEditNumberSliderValueChanged (EditNumberSlider*) override { ++changes; }
+        int changes = 0;
+    } counter;
+
+    EditNumberSlider label ("number");
+    label.setSize (80, 60);
+    label.SetRange (0, 100, 0.5f);
+    label.SetValue (false, 20);
+    label.AddListener (&counter);
+    Hand hand (label);
+
+    hand.Press (20, 40);
+    hand.Drag (20, 30);
+    hand.Release();
+    EXPECT_EQ (label.getText(), "25.0");
+
+    const auto type = [&] (const char* text)
+    {
+        hand.Click (label);
+        hand.TypeText (text);
+        hand.Type (returnKey);
+        return hand.WaitUntil ([&] { return ! label.isBeingEdited(); }) ? label.getText() : "";
+    };
+    EXPECT_EQ (type ("4x2.5"), "42.5");
+    label.logarithmic = true;
+    EXPECT_EQ (type ("50"), "50.0");
+    EXPECT_EQ (type ("-3"), "50.0");
+    label.logarithmic = false;
+
+    hand.Hold (juce::ModifierKeys::altModifier);
+    hand.Click (label);
+    hand.Click (label);
+    EXPECT_EQ (label.getText(), "0");
+    EXPECT_EQ (counter.changes, 4);
+}
+
+TEST (ComboBox, ChoosesFromASubMenuAndIgnoresTheRightButton)
+{
+    ExtendedComboBox box ("box", ExtendedComboBox::Style::standard, juce::Colours::white, {});
+    box.setSize (120, 24);
+    box.AddItemToSubMenu ("Filters", "Low", 3);
+    box.AddItemToSubMenu ({}, "Off", 1);
+    box.AddItemToSubMenu ("Filters", "High", 4);
+    EXPECT_EQ (box.getRootMenu()->getNumItems(), 2);
+    Hand hand (box);
+
+    hand.Press (10, 10, juce::ModifierKeys::rightButtonModifier);
+    hand.Release();
+    EXPECT_FALSE (box.isPopupActive());
+
+    hand.Click (box);
+    ASSERT_TRUE (hand.WaitUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    using Key = juce::KeyPress;
+    for (const auto key : { Key::downKey, Key::rightKey, Key::downKey, Key::returnKey })
+        hand.Type (Key (key));
+    ASSERT_TRUE (hand.WaitUntil ([&] { return ! box.isPopupActive(); }));
+    EXPECT_EQ (box.getSelectedId(), 4);
+}
+
+TEST (Alert, LaysOutItsRowsAndHearsReturnInThem)
+{
+    AlertWindowWhoseStuffYouCanGetAt alert ("Title", "Message", juce::MessageBoxIconType::NoIcon);
+    alert.addButton ("OK", 1, returnKey);
+    const auto two = alert.AddTwoTextEditors ("a", "b", "A", "B");
+    const auto three = alert.AddThreeTextEditors ("c", "d", "e", "C", "D", "E");
+    EXPECT_EQ (two[1]->getBounds().toString(), "203 14 197 22");
+    EXPECT_EQ (three[1]->getBounds().toString(), "136 14 129 22");
+    EXPECT_EQ (three[2]->getX(), 271);
+    EXPECT_EQ (alert.GetButton (2), nullptr);
+
+    auto confirmed = false;
+    alert.GetButton (1)->onClick = [&] { confirmed = true; };
+    Hand hand (alert);
+    hand.Click (*two[0]);
+    hand.Type (returnKey);
+    EXPECT_TRUE (hand.WaitUntil ([&] { return confirmed; }));
+}
+
+TEST (DragScroller, FollowsBeyondTheThresholdAndGlidesOn)
+{
+    juce::Component content;
+    content.setSize (100, 5000);
+    juce::Viewport viewport;
+    viewport.setViewedComponent (&content, false);
+    viewport.setSize (150, 400);
+    ViewportDragScroller scroller (&viewport, ScrollAxes::vertical);
+    Hand hand (viewport);
+
+    hand.Press (50, 300);
+    hand.Drag (50, 299);
+    hand.Drag (50, 269);
+    EXPECT_FALSE (scroller.isScrolling.Get());
+    hand.Drag (50, 268);
+    EXPECT_EQ (viewport.getViewPositionY(), 1);
+
+    hand.Skip (200);
+    hand.Drag (50, 260);
+    hand.Skip (50);
+    hand.Drag (50, 230); // 600 pixels a second
+    hand.Release();
+
+    const auto start = viewport.getViewPositionY();
+    std::vector<int> glide;
+    const auto record = [&]
+    {
+        if (const auto moved = viewport.getViewPositionY() - start; moved > (glide.empty() ? 0 : glide.back()))
+            glide.push_back (moved);
+        return ! glide.empty() && glide.back() >= 297;
+    };
+    ASSERT_TRUE (hand.WaitUntil (record));
+    glide.resize (5);
+    EXPECT_EQ (glide, (std::vector { 50, 91, 126, 155, 179 }));
+
+    hand.Click (50, 50);
+    EXPECT_FALSE (scroller.isScrolling.Get());
+}
+
+TEST (Animator, ACompletionMayStartTheNextAnimation)
+{
+    juce::ComponentAnimator driven;
+    ZunComponentAnimator animator (driven);
+    juce::Component moved;
+    auto arrived = false;
+
+    const auto animate = [&] (int x, std::function<void()> then) {
+        animator.AnimateComponent (&moved, { x, 0, 5, 5 }, 1, 20, false, 0, 0, then);
+    };
+    animate (10, [&] { animate (20, [&] { arrived = true; }); });
+    EXPECT_TRUE (Hand::WaitUntil ([&] { return arrived; }));
+    EXPECT_EQ (moved.getX(), 20);
+}
+
+TEST (ShowingListener, FollowsAllParents)
+{
+    juce::Component window, elsewhere;
+    auto parent = std::make_unique<juce::Component>();
+    auto child = std::make_unique<juce::Component>();
+    window.setSize (10, 10);
+    window.addAndMakeVisible (*parent);
+    elsewhere.addAndMakeVisible (*child);
+    const Hand hand (window);
+
+    ComponentShowingListener listener;
+    listener.watchedComponent.Set (child.get());
+    EXPECT_FALSE (listener.showing.Get());
+    parent->addChildComponent (*child);
+    EXPECT_TRUE (listener.showing.Get());
+    window.setVisible (false);
+    EXPECT_FALSE (listener.showing.Get());
+
+    window.setVisible (true);
+    parent.reset();
+    RunPendingMessages();
+    EXPECT_FALSE (listener.showing.Get());
+    child.reset();
+    EXPECT_EQ (listener.watchedComponent.Get(), nullptr);
+}
