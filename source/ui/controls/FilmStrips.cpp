@@ -1,5 +1,7 @@
 #include "ui/controls/FilmStrips.h"
 
+#include "ui/controls/SharpImages.h"
+
 FilmStripMemoryPainter::FilmStripMemoryPainter (juce::Image strip, unsigned frames)
     : image (std::move (strip)), numFrames (frames)
 {
@@ -11,7 +13,7 @@ void FilmStripMemoryPainter::Paint (juce::Graphics& g, juce::Rectangle<int> area
 {
     const auto height = GetFrameHeight();
     if (frame < numFrames)
-        g.drawImage (image.getClippedImage ({ 0, int (frame) * height, GetWidth(), height }), area.toFloat());
+        DrawSharpImage (g, image, { 0, int (frame) * height, GetWidth(), height }, area.toFloat());
 }
 
 int GetNearestFrame (float value, int numFrames)
