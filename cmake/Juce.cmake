@@ -37,3 +37,14 @@ function(spindra_use_juce_headers target)
     target_precompile_headers(${target} REUSE_FROM juce_headers)
     target_compile_options(${target} PRIVATE -fPIC) # as the headers were read; programs would get -fPIE
 endfunction()
+
+# JUCE 7.0.5's VST3 wrapper copies a vector in every block, an allocation on the audio thread. The target gets that
+# header with a reference in its place.
+function(spindra_mend_vst3_wrapper target)
+    set(header juce_audio_processors/format_types/juce_VST3Common.h)
+    file(READ ${JUCE_MODULES_DIR}/${header} text)
+    string(REPLACE "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];" text "${text}")
+    file(WRITE ${CMAKE_BINARY_DIR}/Mended.tmp "${text}")
+    configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${header} COPYONLY) # touched only when it differs
+    target_include_directories(${target} BEFORE PRIVATE ${CMAKE_BINARY_DIR}/mended)
+endfunction()

@@ -14,7 +14,7 @@ bool EndsWith (std::string_view bytes, std::string_view end)
 
 juce::Result StateBlock::Read (std::string_view bytes)
 {
-    if (bytes.size() < headerSize)
+    if (bytes.size() <= headerSize) // even a state without a patch has its name behind the header
         return juce::Result::fail ("it is cut short");
 
     if (bytes.substr (0, blockTag.size()) != blockTag)

@@ -166,8 +166,7 @@ TEST_F (State, ThatCannotBeReadLeavesTheSoundAndIsSavedAgain)
                                       header + std::string (100000, '[') + std::string (100000, ']') };
 
     for (size_t length = 1; length < whole.size(); ++length)
-        if (length != header.size())
-            states.push_back (whole.substr (0, length));
+        states.push_back (whole.substr (0, length));
 
     for (const auto& state : states)
     {
