@@ -85,6 +85,9 @@ struct FontsCache::Family
 
 juce::Font FontsCache::GetDefaultFont (int styleIndex, float height)
 {
+    // Roboto's thin faces are hairlines, which vanish at the size of a scale's labels.
+    if (styleIndex == FontStyle::thin || styleIndex == FontStyle::thinItalic)
+        styleIndex = styleIndex == FontStyle::thin ? FontStyle::light : FontStyle::lightItalic;
     return GetFont (Family { 0, "Titillium Web", airyLine }, styleIndex, height);
 }
 

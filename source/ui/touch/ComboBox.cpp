@@ -257,8 +257,11 @@ void TouchComboBoxBase::resized()
     arrow.setBounds (width - 3 * side / 2, HasHeaderAbove() ? height * 509 / 1000 : (height - side) / 2, side, side);
 
     const auto row = getLocalBounds().removeFromBottom (HasHeaderAbove() ? height * 695 / 1000 : height).reduced (0, 2);
-    valueLabel.setBounds (
-        row.withRight (arrow.isVisible() ? arrow.getX() - side / 4 : width).withTrimmedLeft (GetNumberWidth()));
+    constexpr int textGap = 10; // keeps the value off the edge of its box, or off the separator
+    const auto onBackground = IsStyle ({ Style::HeaderBackground, Style::Background });
+    const auto indent =
+        options.style == Style::Numbered ? GetSeparatorX() + textGap : GetNumberWidth() + (onBackground ? textGap : 0);
+    valueLabel.setBounds (row.withRight (arrow.isVisible() ? arrow.getX() - side / 4 : width).withTrimmedLeft (indent));
 }
 
 void TouchComboBoxBase::paint (juce::Graphics& g)
@@ -287,7 +290,7 @@ void TouchComboBoxBase::paint (juce::Graphics& g)
     if (options.style == Style::Numbered)
     {
         g.setColour (TouchColours::ComboBoxColour6);
-        g.drawVerticalLine (GetNumberFont().getStringWidth (GetNumberText()) + 20, 2, float (getHeight() - 2));
+        g.drawVerticalLine (GetSeparatorX(), 2, float (getHeight() - 2));
     }
 
     if (IsStyle ({ Style::HeaderUnderline, Style::HeaderUnderlineArrow, Style::Underline, Style::UnderlineArrow }))

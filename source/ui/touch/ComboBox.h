@@ -106,6 +106,7 @@ private:
     int GetNumItems() const { return int (items->root->children.size()); }
     juce::Font GetNumberFont() const;
     int GetNumberWidth() const;
+    int GetSeparatorX() const { return GetNumberFont().getStringWidth (GetNumberText()) + 20; }
 
     void ChooseItemAt (int position);
     void UpdateNumberFormat();

@@ -1,6 +1,6 @@
 #include "ui/Pixels.h"
 #include "ui/touch/FaderLaws.h"
-#include "ui/touch/TouchLookAndFeel.h"
+#include "ui/touch/Images.h"
 
 #include <gtest/gtest.h>
 
@@ -119,4 +119,42 @@ TEST_F (TouchLook, EndsOnATextThatNeverFitsAndShowsThatItIsBusy)
     juce::ProgressBar bar (progress);
     const auto busy = Paint (200, 20, [&] (Graphics& g) { look.drawProgressBar (g, bar, 200, 20, progress, {}); });
     EXPECT_GT (FindPixels (busy, [] (juce::Colour pixel) { return pixel.getRed() > 150; }).getWidth(), 150);
+}
+
+TEST_F (TouchLook, EveryPanelAndFaceDrawsAtAnySize)
+{
+    using Area = TouchLookAndFeel::Area;
+    const auto red = juce::Colours::red;
+    const TouchTextImageComponent row ("One\nTwo", BackgroundShape::none, {}, red, FontStyle::regular, 20,
+                                       juce::Justification::left);
+
+    std::vector<std::function<void (Graphics&, Area)>> painters {
+        [&] (auto& g, Area r) { look.DrawRowBand (g, r); },
+        [&] (auto& g, Area r) { look.DrawTabBackground (g, r, false); },
+        [&] (auto& g, Area r) { look.DrawEdgeTabBackground (g, r, true, true); },
+        [&] (auto& g, Area r) { look.DrawTabUnderline (g, r, true); },
+        [&] (auto& g, Area r) { look.DrawSegmentBackground (g, r, false, 0, 0, true, false); },
+        [&] (auto& g, Area r) { look.DrawCheckBox (g, r, true); },
+        [&] (auto& g, Area r) { look.DrawIconAndText (g, r, {}, "Text", 0.1f, 0.3f); },
+        [&] (auto& g, Area r) { look.DrawTitleBar (g, r, {}, "Title", "Subtitle", r.getWidth(), false); },
+        [&] (auto& g, Area r) { look.DrawTitleStrip (g, r, 4, 30, "Title"); },
+        [&] (auto& g, Area r) { look.FillPanelWithHeader (g, r.toFloat(), red, red, 30); },
+        [&] (auto& g, Area r) { look.DrawCaptionPanel (r.toFloat(), g, "Title", "Text"); },
+        [&] (auto& g, Area r) { look.DrawLabelledFrame (g, r.toFloat(), 2, "A", red, 30, 1, 5, red, red); },
+        [&] (auto& g, Area r) { look.DrawNumberedFrame (g, r.toFloat(), 3, 4, red, 30, 1, 5, red, red); },
+        [&] (auto& g, Area r) { look.DrawSwitchFace (g, r, true); },
+        [&] (auto& g, Area r) { look.DrawPieIndicator (g, r, false, true, 0.5f); },
+        [&] (auto& g, Area) { look.DrawListRowLines (g, row, true); },
+        [&] (auto& g, Area r) { look.DrawKnobDial (g, r.getHeight(), r.getCentre().toFloat(), 8, 18); },
+        [&] (auto& g, Area r) { look.DrawFaderTableScale (g, r.getWidth(), r.getHeight(), 18, true); },
+        [&] (auto& g, Area r) { look.DrawLinearDbScale (g, r.getWidth(), r.getHeight(), 18); },
+    };
+    for (int shape = 1; shape <= 25; ++shape)
+        painters.push_back ([&, shape] (auto& g, Area r) { look.DrawImageBackground (g, shape, r, red, red); });
+
+    for (size_t i = 0; i < painters.size(); ++i)
+    {
+        Paint (1, 1, [&] (Graphics& g) { painters[i](g, {}); });
+        EXPECT_FALSE (GetInk (Paint (200, 100, [&] (Graphics& g) { painters[i](g, { 200, 100 }); })).isEmpty()) << i;
+    }
 }
