@@ -279,6 +279,24 @@ TEST_F (Touch, AHandleStandsForItsValue)
     EXPECT_EQ (log.Take(), "begin, 1, end");
 }
 
+TEST_F (Touch, AHandleStaysUnderTheFingerOnAScaledPage)
+{
+    juce::Component page;
+    TouchDraggable handle;
+    page.setSize (800, 400);
+    page.setTransform (juce::AffineTransform::scale (0.5f));
+    window.addAndMakeVisible (page);
+    page.addAndMakeVisible (handle);
+    handle.setSize (40, 40);
+    handle.SetDragRange (0, 760, 0, 360);
+    Hand hand (window);
+
+    hand.Press (10, 10);
+    hand.Drag (110, 60);
+    hand.Release();
+    EXPECT_EQ (hand.Find (handle).toString(), "110, 60");
+}
+
 TEST_F (Touch, AHandleDraggedSidewaysKeepsItsHeight)
 {
     TouchDraggableXYHandle handle (TouchDraggable::Normal, TouchDraggable::Normal, nullptr, nullptr);
