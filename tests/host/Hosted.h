@@ -11,6 +11,19 @@
 
 inline const juce::File bundle (SPINDRA_BUNDLE);
 
+/** Without a window manager a new window draws complaints from the X server. A real host survives them, and so does
+    JUCE once it takes itself for an application. */
+struct DesktopOfAHost : testing::Environment
+{
+    void SetUp() override
+    {
+        juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
+        juce::Desktop::getInstance().getDisplays();
+    }
+};
+
+inline const auto* const desktop = testing::AddGlobalTestEnvironment (new DesktopOfAHost);
+
 /** The plug-in's own bytes, out of the envelope in which the host keeps them. */
 inline std::string SaveState (juce::AudioPluginInstance& plugin)
 {
@@ -76,4 +89,23 @@ private:
     Player& player;
     const double rate;
     int position = 0;
+};
+
+/** An instance on a stereo track. */
+struct Track
+{
+    static constexpr double rate = 48000;
+
+    explicit Track (const juce::File& from = bundle) : plugin (LoadVst3 (from)) {}
+
+    /** Plays a tone of 440 Hz, or silence. */
+    Performance Play (double seconds, double hertz = 440)
+    {
+        Performance tone (player, MakeSine (2, rate, seconds, hertz), rate);
+        tone.PlayUntil (seconds);
+        return tone;
+    }
+
+    std::unique_ptr<juce::AudioPluginInstance> plugin;
+    Player player { *plugin, rate, 512 };
 };

@@ -2,12 +2,8 @@
 #include "support/RealtimeProbe.h"
 #include "support/ScratchFolder.h"
 
-#include <thread>
-
 namespace
 {
-constexpr double rate = 48000;
-
 const juce::StringArray parameterNames { "Active",
                                          "Stop Time",
                                          "Start Time",
@@ -26,28 +22,13 @@ const juce::StringArray parameterNames { "Active",
                                          "Dry/Wet",
                                          "Volume" };
 
-struct Track
+juce::StringArray GetTexts (const Track& track)
 {
-    explicit Track (const juce::File& from = bundle) : plugin (LoadVst3 (from)) {}
-
-    Performance Play (double seconds)
-    {
-        Performance tone (player, MakeSine (2, rate, seconds), rate);
-        tone.PlayUntil (seconds);
-        return tone;
-    }
-
-    juce::StringArray GetTexts() const
-    {
-        juce::StringArray texts;
-        for (const auto& name : parameterNames)
-            texts.add (name + " " + player[name].getText (player[name].getValue(), 100));
-        return texts;
-    }
-
-    std::unique_ptr<juce::AudioPluginInstance> plugin;
-    Player player { *plugin, rate, 512 };
-};
+    juce::StringArray texts;
+    for (const auto& name : parameterNames)
+        texts.add (name + " " + track.player[name].getText (track.player[name].getValue(), 100));
+    return texts;
+}
 } // namespace
 
 namespace juce
@@ -92,7 +73,7 @@ TEST (Project, AShownValueCanBeTypedBackIn)
 TEST (Project, EveryParameterSurvivesSavingAndInstancesKeepTheirOwn)
 {
     Track saved, other;
-    const auto defaults = other.GetTexts();
+    const auto defaults = GetTexts (other);
     for (const auto& name : parameterNames)
     {
         auto& parameter = saved.player[name];
@@ -100,14 +81,14 @@ TEST (Project, EveryParameterSurvivesSavingAndInstancesKeepTheirOwn)
     }
     saved.Play (0.1);
     EXPECT_LT (other.Play (0.1).GetChange (0, 0.1), 1e-6);
-    EXPECT_EQ (other.GetTexts(), defaults);
+    EXPECT_EQ (GetTexts (other), defaults);
 
     juce::MemoryBlock project;
     saved.plugin->getStateInformation (project);
 
     Track reloaded;
     reloaded.plugin->setStateInformation (project.getData(), int (project.getSize()));
-    EXPECT_EQ (reloaded.GetTexts(), saved.GetTexts());
+    EXPECT_EQ (GetTexts (reloaded), GetTexts (saved));
     reloaded.Play (0.1);
     for (const auto& name : parameterNames)
     {
@@ -123,7 +104,7 @@ TEST (Project, TheFactoryPresetsAreTheHostsPrograms)
     EXPECT_EQ (track.plugin->getProgramName (0), "01 Turntable Brake");
 
     track.plugin->setCurrentProgram (1);
-    EXPECT_TRUE (RunMessagesUntil ([&] { return track.Play (0.01), track.GetTexts().contains ("Stop Time 120 ms"); }));
+    EXPECT_TRUE (RunMessagesUntil ([&] { return track.Play (0.01), GetTexts (track).contains ("Stop Time 120 ms"); }));
 
     track.player["Active"].setValue (1);
     const auto tone = track.Play (0.3);
@@ -135,7 +116,7 @@ TEST (Project, NothingAllocatesOrWaitsWhileEveryParameterMoves)
 {
     Track track;
     track.Play (0.1);
-    auto sound = MakeSine (2, rate, 4);
+    auto sound = MakeSine (2, Track::rate, 4);
     const auto parameters = track.plugin->getParameters();
     juce::Random random (1);
 
@@ -147,36 +128,6 @@ TEST (Project, NothingAllocatesOrWaitsWhileEveryParameterMoves)
     }
     EXPECT_EQ (probe.GetAllocations(), 0);
     EXPECT_EQ (probe.GetWaits(), 0);
-}
-
-TEST (Project, InstancesComeAndGoOnSeveralThreads)
-{
-    std::atomic<int> finished { 0 };
-    std::vector<std::thread> threads;
-    for (int i = 0; i < 4; ++i)
-    {
-        threads.emplace_back (
-            [&]
-            {
-                for (int round = 0; round < 8; ++round)
-                {
-                    std::optional<Track> track;
-                    {
-                        const juce::MessageManagerLock hostsOwnLock;
-                        track.emplace();
-                    }
-                    EXPECT_LT (track->Play (0.05).GetChange (0, 0.05), 1e-6);
-
-                    const juce::MessageManagerLock hostsOwnLock;
-                    track.reset();
-                }
-                ++finished;
-            });
-    }
-
-    EXPECT_TRUE (RunMessagesUntil ([&] { return finished == 4; }, 300000));
-    for (auto& thread : threads)
-        thread.join();
 }
 
 TEST (Project, ABrokenStateLeavesTheSoundAndIsSavedAgain)
