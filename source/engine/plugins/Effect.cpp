@@ -22,11 +22,14 @@ void VtoEffect::setBypassed (bool on)
     bool const askedTwice = bypassWanted.exchange (on) == on;
     bool const fades = hasBypassFade() && ! (instrument != nullptr && instrument->applyingState);
 
-    if (fades && on && ! askedTwice)
+    if (fades && on && ! askedTwice && ! fadedOut)
         return;
 
     if (! fades)
         skipFade = true;
+
+    if (on)
+        fadedOut = true;
 
     bypassed = on;
     bypassChanged();
@@ -42,6 +45,11 @@ void VtoEffect::followBypass()
     else if (target != bypassFade.target)
         bypassFade.start (target, (int) (getSampleRate() * fadeSeconds));
 
+    if (target == 0)
+        advanceBypassFade (0); // the wish may find the ramp at its end already
+    else if (fadedOut)
+        fadedOut = false;
+
     VtoPlugin::followBypass();
 }
 
@@ -52,6 +60,7 @@ void VtoEffect::advanceBypassFade (int frames)
     if (bypassFade.remaining > 0 || bypassFade.target != 0 || bypassed || ! bypassWanted)
         return;
 
+    fadedOut = true;
     bypassed = true;
 
     if (! bypassWanted) // another thread switched it on again just now

@@ -47,6 +47,7 @@ protected:
 
 private:
     std::atomic<bool> skipFade { false };
+    std::atomic<bool> fadedOut { false }; // not heard since it was last bypassed, so there is nothing to fade
 };
 
 /** A voice whose "Dry/Wet" moves without clicks. */

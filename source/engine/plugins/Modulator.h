@@ -39,8 +39,7 @@ public:
     /** What the first parameter linked to the output would show at that value; empty when there is none. */
     std::string getTargetValueText (int output, float value);
 
-    /** A stored link. It stays the same object until it is removed, also when voices are rebuilt; its index may change.
-     */
+    /** A stored link: the same object until it is removed, also when voices are rebuilt. Its index may change. */
     using Link = std::shared_ptr<Ostrak::ModulationLinkModel>;
 
     /** Null without a target. */

@@ -34,9 +34,8 @@ private:
 };
 
 /** Whoever holds a plug-in creates it by its rack, then calls setProcessingLevel, setLayer or setInstrument, and
-    rebuildVoices; after loading a state, finishLoading (0) on all members, then finishLoading (1). It ends by
-   destroy().
-*/
+    rebuildVoices; after loading a state, finishLoading (0) on all members, then finishLoading (1).
+    It ends by destroy(). */
 class VtoPlugin : public Ostrak::InternalSynth, public picoevents::ScopedCallbacksHolder
 {
 public:

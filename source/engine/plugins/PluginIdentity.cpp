@@ -17,8 +17,7 @@ std::string withoutClonePrefix (std::string const& uid)
     return hasPrefix ? uid.substr (end + 1) : uid;
 }
 
-/** The uids of the plug-ins whose states stand anywhere in this one. Those of link targets have no "path" beside them.
- */
+/** The uids of the plug-ins whose states stand anywhere in this one. A link's target has no "path" beside it. */
 void collectPluginUids (picojson::value const& state, std::set<std::string>& uids)
 {
     if (state.is<picojson::array>())

@@ -132,6 +132,7 @@ void VtoPlugin::readFeedbackPlugin (picojson::value const& state)
     {
         setFeedbackPlugin (effect);
         effect->setState (state);
+        effect->setProcessingLevel (processingLevel); // the program may come from a host at another level
         restartFeedbackVoices();
 
         // The links from modulators went with the old effect's voices.

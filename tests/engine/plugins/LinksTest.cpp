@@ -109,6 +109,25 @@ TEST_F (Links, LoadedLinksKeepEveryFieldAndThoseWithoutATargetAreLeftOut)
     EXPECT_EQ (bench.instrument.linkPool.getTotal(), 2u * 64 * 4);
 }
 
+TEST_F (Links, ACloneDrivesTheSameTargetsByLinksOfItsOwn)
+{
+    struct Container : ProbeEffect
+    {
+        using ProbeEffect::ProbeEffect;
+        VtoPlugin* clonePlugin (VtoPlugin*) override { return copy; }
+        VtoModulator* copy = nullptr;
+    } container (&bench.instrument, "Container");
+
+    container.copy = &bench.add<VtoModulator> ("lLFO");
+    container.copy->setProgramState (stateOf (source), false);
+    setLinkField (*source.addModulationLink (&gain, level, 0), linkMax, 0.5f);
+
+    ScopedValue const inside (source.parentPlugin, static_cast<VtoPlugin*> (&container));
+    EXPECT_EQ (source.clone(), container.copy);
+    source.removeAllLinks();
+    EXPECT_EQ (modulated (gain, level), 0.125f);
+}
+
 TEST_F (Links, TheVoicesOfANoteReachOnlyVoicesInTheirOwnLayer)
 {
     struct EmptyLayer : VtoLayer

@@ -1,5 +1,6 @@
 // The plug-in base: parameters, voices, bypass, state, presets and identity.
 #include "engine/plugins/Probes.h"
+#include "engine/plugins/VoiceTapPoints.h"
 #include "support/ScratchFolder.h"
 
 using namespace Vto;
@@ -109,6 +110,26 @@ TEST_F (Plugin, AFadingEffectIsBypassedAtTheEndOfItsFadeUnlessItIsCalledBack)
     probe.setParameter (VtoPlugin::bypass, 1);
     bench.tick();
     EXPECT_EQ (probe.bypassFade.value, 1);
+}
+
+// The program switches it on and the base off again, with no frame in between to start a fade.
+TEST_F (Plugin, AProgramDoesNotWakeAnEffectThatHasFadedOut)
+{
+    for (bool const byPatch : { false, true })
+    {
+        auto& group = bench.add ("@ParallelChain");
+        group.addEffect ("@Gain", {});
+        auto const program = stateOf (group);
+        {
+            ScopedValue const loading (bench.instrument.applyingState, byPatch);
+            group.setParameter (VtoPlugin::bypass, 0);
+        }
+        bench.render (constant (0, byPatch ? 0 : 9000));
+        ASSERT_TRUE (group.bypassed);
+
+        group.setProgramState (program, false);
+        EXPECT_TRUE (group.bypassed) << byPatch;
+    }
 }
 
 TEST_F (Plugin, ListsOfAnyAgeAndLengthLineUp)
@@ -222,6 +243,35 @@ TEST_F (Plugin, AHostedEffectPlaysIsSavedAndLeavesNothingBehind)
     EXPECT_EQ (bench.instrument.plugins.items.size(), 1u);
 }
 
+TEST_F (Plugin, AHostedEffectFromAGlobalProgramStillHasAVoiceForEachNote)
+{
+    probe.addEffect ("@Gain", {});
+    auto const program = stateOf (probe);
+
+    probe.setProcessingLevel (0);
+    probe.setProgramState (program, false);
+    probe.rebuildVoices (true, true);
+    EXPECT_EQ (probe.feedbackPlugin->voices.read()->getNumVoices(), 256u);
+}
+
+TEST_F (Plugin, ADeferredTaskRunsAtEachEditorTickUntilThePluginStops)
+{
+    struct Streamer : VtoEffect
+    {
+        using VtoEffect::VtoEffect;
+        Ostrak::IVoiceManager* createVoiceManager() override { return nullptr; }
+        void runDeferredTask() override { ++runs; }
+        int runs = 0;
+    } streamer (&bench.instrument, "Streamer", typeInfo ("@Sampler"));
+
+    streamer.start();
+    streamer.start();
+    bench.hub.editorTick.fire();
+    streamer.stop();
+    bench.hub.editorTick.fire();
+    EXPECT_EQ (streamer.runs, 1);
+}
+
 TEST_F (Plugin, ACopiedStateGetsUidsOfItsOwn)
 {
     bench.instrument.cloneCounter = 4;
@@ -311,5 +361,20 @@ TEST (EffectVoices, DryWetStartsSettledAndThenGlides)
     auto const output = bench.render (constant (1, 2600));
     EXPECT_NEAR (output[63], 1 - 0.846, 1e-3);
     EXPECT_EQ (output.back(), 1);
+}
+
+TEST (EffectVoices, ATapHoldsTheLastPieceAlsoWhenItComesFrameByFrame)
+{
+    VoiceTapPoints points (4, 1);
+    Signal const left { 1, 2, 3, 4, 5 }, right { -1, -2, -3, -4, -5 };
+    points.write (0, left.data(), right.data(), 5);
+
+    for (int const frame : { 2, 4 })
+    {
+        ScopedValue const atFrame (VtoPlugin::VtoVoice::pieceFrame, frame);
+        points.write (0, &left[4], &right[4], 1);
+    }
+    EXPECT_THAT (points.taps[0].left, ElementsAre (1, 2, 5, 4));
+    EXPECT_THAT (points.taps[0].right, ElementsAre (-1, -2, -5, -4));
 }
 } // namespace

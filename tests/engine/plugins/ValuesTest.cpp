@@ -66,6 +66,9 @@ TEST (Values, LawsThatFollowTheProduct)
     EXPECT_NEAR (left, 2 * 0.70741, 1e-4);
     EXPECT_EQ (left, right);
 
+    probe.computeLinearPanGains (left, right, 0.25f); // has a compensation of its own
+    EXPECT_EQ (std::pair (left, right), std::pair (0.75f, 0.25f));
+
     PowerLaw const ms { 10, 1000, 2 };
     EXPECT_EQ (secondsText (probe, 1, ms), "1.00 s");
 

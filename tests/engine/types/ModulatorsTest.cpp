@@ -51,6 +51,22 @@ TEST (Lfo, ASingleShotHoldsItsLastValueAndFreezeAnyValue)
     EXPECT_THAT (outputs (bench, lfo, 3), testing::Each (FloatNear (0.15f, 1e-5f)));
 }
 
+TEST (Lfo, ARandomPhaseStartsAnywhereInTheCycle)
+{
+    TypeBench bench;
+    auto& lfo = bench.add<VtoModulator> ("lLFO");
+    bench.set (lfo, "Random Phase", 0.1f); // anything but 0
+    Signal starts;
+
+    for (int i = 1; i <= 100; ++i)
+    {
+        bench.set (lfo, "Retrigger", 0.5f + (float) i / 200); // each change above the middle restarts
+        starts.push_back (lfo.getOutputValue (0));
+    }
+    EXPECT_NEAR (*std::min_element (starts.begin(), starts.end()), 0.1, 0.1);
+    EXPECT_NEAR (*std::max_element (starts.begin(), starts.end()), 0.9, 0.1);
+}
+
 TEST (Lfo, FollowsTheTempo)
 {
     TypeBench bench (roundRate);

@@ -56,6 +56,23 @@ TEST (TapeStop, ShowsItsRanges)
     EXPECT_EQ (textOf (deck.tape, "On Rewind End", 0.7f), "Keep Going");
 }
 
+TEST (TapeStop, TakesTypedTimesAndSpeeds)
+{
+    Deck deck (44100, R"({"minDelayTime":20,"maxDelayTime":8000})");
+
+    for (auto const& [parameter, typed, shown] : { std::tuple ("Stop Time", "350 ms", "350 ms"),
+                                                   { "Stop Time", "1.5s", "1.50 s" },
+                                                   { "Start Time", "350", "350 ms" },
+                                                   { "Start Time", "2", "2.00 s" },
+                                                   { "Max Rewind Speed", "x2.5", "x2.50" },
+                                                   { "Max Fast Forward Speed", "4", "x4.00" },
+                                                   { "Max Fast Forward Speed", "fast", "x1.25" } })
+    {
+        float const value = deck.tape.getParameterValueFromText (indexOf (deck.tape, parameter), typed);
+        EXPECT_EQ (textOf (deck.tape, parameter, value), shown) << typed;
+    }
+}
+
 TEST (TapeStop, FadesToExactSilence)
 {
     Deck deck;
