@@ -35,6 +35,12 @@ int32_t fourCharacterCode (std::string const& text)
 int limitChannels (int count) { return std::clamp (count, 0, maxChannels); }
 } // namespace
 
+void runWithoutDenormals (std::function<void()> const& work)
+{
+    juce::ScopedNoDenormals const noDenormals;
+    work();
+}
+
 void VstInstancesTracker::add (VstPlugin* shell)
 {
     std::lock_guard const guard (IExecutionner::getMutex());

@@ -15,6 +15,9 @@
 
 namespace Ostrak
 {
+/** Flushes denormal numbers to zero meanwhile, as in a block: for signal processing that runs outside one. */
+void runWithoutDenormals (std::function<void()> const& work);
+
 class VstInstancesTracker
 {
 public:

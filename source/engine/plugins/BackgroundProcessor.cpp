@@ -1,13 +1,14 @@
 #include "engine/plugins/BackgroundProcessor.h"
 
+#include "engine/framework/Shell.h"
+
 #include <pthread.h>
 
 namespace Vto
 {
 namespace
 {
-/** The rendering thread waits for the worker, so it should be nearly as urgent. Without the right to it, it runs as it
- * is. */
+/** The rendering thread waits for the worker, so it must be about as urgent. The system may refuse; no matter. */
 void raisePriority (std::thread& thread)
 {
     int const lowest = sched_get_priority_min (SCHED_RR), highest = sched_get_priority_max (SCHED_RR);
@@ -18,7 +19,10 @@ void raisePriority (std::thread& thread)
 }
 } // namespace
 
-BackgroundProcessor::BackgroundProcessor() : worker ([this] { serve(); }) { raisePriority (worker); }
+BackgroundProcessor::BackgroundProcessor() : worker (Ostrak::runWithoutDenormals, [this] { serve(); })
+{
+    raisePriority (worker);
+}
 
 BackgroundProcessor::~BackgroundProcessor() { stop(); }
 

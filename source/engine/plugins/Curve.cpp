@@ -1,5 +1,7 @@
 #include "engine/plugins/Curve.h"
 
+#include "engine/framework/Shell.h"
+
 namespace Vto
 {
 namespace
@@ -12,13 +14,18 @@ public:
           preferredPeakMode (preferredPeakMode)
     {
         lastChangeCount = curve.changeCounter;
-        curve.drawCurve (points, numCycles);
+        CurvePoints::refresh();
     }
 
     size_t getNumPoints() override { return points.size(); }
     float getValue (size_t index) override { return points.empty() ? 0 : points[std::min (index, points.size() - 1)]; }
     int getPreferredPeakMode() override { return preferredPeakMode; }
-    void refresh() override { curve.drawCurve (points, numCycles); }
+
+    // A filter draws its impulse response, which decays into denormal numbers.
+    void refresh() override
+    {
+        Ostrak::runWithoutDenormals ([this] { curve.drawCurve (points, numCycles); });
+    }
 
 private:
     DrawnCurve& curve;

@@ -115,8 +115,14 @@ TEST (PluginThreads, AWorkerFinishesEachRunAndStopsWithOneStillWaiting)
     struct Counter : BackgroundProcessor
     {
         ~Counter() override { stop(); }
-        void process() override { ++runs; }
         int runs = 0;
+        float tail = 1;
+
+        void process() override
+        {
+            ++runs;
+            tail *= 0.4f; // denormal by the end, unless flushed
+        }
     } counter;
 
     for (int run = 1; run <= 100; ++run)
@@ -125,6 +131,7 @@ TEST (PluginThreads, AWorkerFinishesEachRunAndStopsWithOneStillWaiting)
         counter.waitUntilDone();
         ASSERT_EQ (counter.runs, run);
     }
+    EXPECT_EQ (counter.tail, 0);
     counter.requestProcessing();
 }
 } // namespace
