@@ -6,7 +6,7 @@
 #include "wrapper/PluginWrapper.h"
 #include "wrapper/UpdateChecker.h"
 
-struct PageDescription;
+class PageDescription;
 
 // The product's page, read once for all editors of an instance.
 struct LoadedPage

@@ -1,0 +1,116 @@
+#include "ui/pages/PageLoader.h"
+
+#include "wrapper/Complaint.h"
+#include "wrapper/Paths.h"
+
+#include <filesystem>
+
+namespace
+{
+/** Without links and "..", so that one file has one name. */
+juce::File Resolve (const juce::File& file)
+{
+    std::error_code ignored;
+    return juce::String (std::filesystem::weakly_canonical (file.getFullPathName().toStdString(), ignored).string());
+}
+
+juce::String DescribeMistake (const juce::String& kind, const juce::File& file, const std::exception& error)
+{
+    return "The " + kind + " " + file.getFullPathName().quoted()
+           + " was not loaded: " + juce::String::fromUTF8 (error.what());
+}
+
+/** Gathers a page's definitions and those that it imports, depth first. Of two with one name the first wins. */
+class DefinitionCollector
+{
+public:
+    explicit DefinitionCollector (const ComponentDefinitions& ofThePage)
+        : content (Resolve (ofThePage.folder.getParentDirectory()))
+    {
+        Add (ofThePage);
+
+        while (! waiting.empty())
+        {
+            const auto file = waiting.back();
+            waiting.pop_back();
+            Import (file);
+        }
+    }
+
+    ComponentDefinitionMap definitions;
+
+private:
+    void Add (const ComponentDefinitions& block)
+    {
+        for (const auto& [name, definition] : block.localComponentDefinitions)
+            definitions.emplace (name, std::pair (definition, block.folder));
+
+        const auto imports = block.GetImports();
+        waiting.insert (waiting.end(), imports.rbegin(), imports.rend());
+    }
+
+    void Import (const juce::File& file)
+    {
+        const auto resolved = Resolve (file);
+        if (! visited.insert (resolved).second)
+            return;
+
+        try
+        {
+            if (! resolved.isAChildOf (content) && ! resolved.isAChildOf (systemPages))
+                throw std::runtime_error ("\"importFiles\": the file lies outside the content");
+
+            Add (ComponentDefinitions (file));
+        }
+        catch (const std::exception& error)
+        {
+            Complain (DescribeMistake ("import", file, error));
+        }
+    }
+
+    const juce::File content, systemPages = Resolve (Paths::System::ScriptedPages());
+    std::vector<juce::File> waiting;
+    std::set<juce::File> visited;
+};
+
+/** A song with thirty instances holds the pictures once. */
+std::shared_ptr<AssetsCache> GetSharedCache()
+{
+    static std::weak_ptr<AssetsCache> shared;
+
+    auto cache = shared.lock();
+    if (cache == nullptr)
+        shared = cache = std::make_shared<AssetsCache>();
+    return cache;
+}
+
+PageDescription Load (const juce::File& pageFile, float scale)
+{
+    const auto page = std::make_shared<PageData> (pageFile);
+    const auto definitions =
+        std::make_shared<ComponentDefinitionMap> (DefinitionCollector (page->componentDefinitions).definitions);
+    PageDescription description (GetSharedCache(), page, definitions, scale);
+
+    std::vector<ComponentData> tabs;
+    description.ForEachTab (PageDescription::everyTab,
+                            [&] (TabIndex, TabDescription tab) { tabs.push_back (tab.GetTopComponent()); });
+    ComponentFactory::CheckSize (*definitions, tabs);
+
+    description.PreloadAssets();
+    return description;
+}
+} // namespace
+
+PageDescription PageDataHolder::LoadPageDescription (const juce::File& pageFile, float scale)
+{
+    try
+    {
+        return Load (pageFile, scale);
+    }
+    catch (const std::exception& error)
+    {
+        const auto mistake = DescribeMistake ("page", pageFile, error);
+        Complain (mistake);
+        return PageDescription (mistake);
+    }
+}
