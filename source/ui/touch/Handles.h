@@ -35,7 +35,11 @@ public:
         Reversed
     };
 
-    TouchDraggable() { gestures.AddListener (this); }
+    TouchDraggable()
+    {
+        gestures.IgnoreLongPress();
+        gestures.AddListener (this);
+    }
 
     /** In the parent's coordinates. Its size less the handle's own is the travel that stands for the value. */
     void SetValueArea (const juce::Rectangle<int>& area) { valueArea = area; }

@@ -62,6 +62,9 @@ public:
     void AttachTo (juce::Component*);
     void DetachFrom (juce::Component*);
 
+    /** For controls that have no use for it: a hand that rests for a moment before it drags can then still drag. */
+    void IgnoreLongPress() { flags &= juce::uint8 (~TouchGestureFlags::LongPress); }
+
     // The fingers of a pinch are the input sources 1 and 2; the mouse is 0.
     void PutFinger (int source, juce::Point<int> screenPosition);
     void MoveFinger (int source, juce::Point<int> screenPosition);
@@ -84,7 +87,7 @@ private:
     bool Report (Callback, const Args&...);
 
     juce::Component::SafePointer<juce::Component> component;
-    const juce::uint8 flags;
+    juce::uint8 flags;
     const bool nested;
     bool pressedInside = false, longPressFired = false, pinching = false;
     juce::Point<int> lastDragPosition;

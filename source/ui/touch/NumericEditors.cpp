@@ -250,6 +250,7 @@ TouchNumericEditorAdvancedOverlay<T>::TouchNumericEditorAdvancedOverlay (T lowes
 
     // Only the number itself can be dragged; between the buttons, touches go to what lies below.
     this->setInterceptsMouseClicks (false, true);
+    this->gestures.IgnoreLongPress();
     this->gestures.DetachFrom (this);
     for (auto* label : { &this->valueLabel, &entryLabel })
     {
@@ -461,6 +462,7 @@ void TouchNumericEditorWithOverlay<T>::BuildPanel()
     panelTitlebar.setInterceptsMouseClicks (true, true);
     panelEditor.btnMinus.SetTouchTarget (&minusTarget);
     panelEditor.SetTouchTarget (&editorTarget);
+    editorTarget.gestures.IgnoreLongPress();
     panelEditor.btnPlus.SetTouchTarget (&plusTarget);
 }
 

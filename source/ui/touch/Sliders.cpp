@@ -36,6 +36,7 @@ TouchSliderBase::TouchSliderBase (const SliderSetup& setup)
     valueLabel.setJustificationType (juce::Justification::centred);
     addAndMakeVisible (valueLabel);
     setWantsKeyboardFocus (true);
+    gestures.IgnoreLongPress();
     gestures.AddListener (this, true);
 }
 
@@ -109,6 +110,13 @@ void TouchSliderBase::paint (juce::Graphics& g)
 }
 
 // ---- Touch
+
+void TouchSliderBase::UpdateTouchTarget()
+{
+    if (auto* target = GetTouchTarget())
+        target->gestures.IgnoreLongPress();
+    UpdateTarget (GetTouchTarget(), *this);
+}
 
 void TouchSliderBase::OnTouchDown (const juce::MouseEvent& event)
 {

@@ -57,7 +57,7 @@ public:
     void OnValueChanged() override;
     void ProcessKeypadKey (int key) override;
     void ProcessDataWheelRotation (signed char steps, bool fine) override;
-    void UpdateTouchTarget() override { UpdateTarget (GetTouchTarget(), *this); }
+    void UpdateTouchTarget() override;
 
     void OnTouchDown (const juce::MouseEvent&) override;
     void OnTouchUp (const juce::MouseEvent&) override;
