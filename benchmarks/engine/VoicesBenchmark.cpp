@@ -1,3 +1,4 @@
+#include "engine/instrument/StereoBuffers.h"
 #include "support/CoreShare.h"
 #include "support/InstrumentRig.h"
 
@@ -24,21 +25,25 @@ std::string patchWithPairs (int count)
         numVoices, fmt::join (oscillators, ","), fmt::join (modulators, ","));
 }
 
-/** What the two types do by themselves in one block, without the engine around them. */
-void runKernels (std::vector<Vto::LayerVoice*> const& voices, float** buffers)
+template <class F>
+double secondsOf (F work)
 {
-    for (int frame = 0; frame < blockFrames; frame += tick)
-    {
-        for (auto* voice : voices)
-        {
-            voice->modulatorVoices[0]->updateModulation();
-            voice->oscillatorVoices[0]->updateFrequency (voice->key);
-            voice->oscillatorVoices[0]->process (buffers, buffers, 0, tick);
-        }
-    }
+    double const start = GetThreadSeconds();
+    work();
+    return GetThreadSeconds() - start;
 }
 
-// "engine%" is the part of the time that is not spent in the kernels.
+/** Calls with the LFO and the oscillator of every voice, once for each control tick of a block. */
+template <class F>
+void forEachVoiceAndTick (std::vector<Vto::LayerVoice*> const& voices, F call)
+{
+    for (int frame = 0; frame < blockFrames; frame += tick)
+        for (auto* voice : voices)
+            call (*voice->modulatorVoices[0], *voice->oscillatorVoices[0]);
+}
+
+// The kernels are the code of the two types: the LFO's wave, the sines' steps and their samples. All else counts as the
+// engine's: links, pitch ratios, mixing, and also the tuning and the pan law, which the oscillator asks its base for.
 void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 {
     InstrumentRig rig;
@@ -52,17 +57,37 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
     std::vector<Vto::LayerVoice*> voices;
     rig.find ("L")->forEachActiveVoice ([&] (auto& voice)
                                         { voices.push_back (static_cast<Vto::LayerVoice*> (&voice)); });
+
+    auto renderBlock = [&rig]
+    {
+        Ostrak::RenderingThread const rendering;
+        float* out[] { rig.left.data(), rig.right.data() };
+        Vto::clearStereo (out, blockFrames);
+        rig.instrument.process (nullptr, nullptr, out, blockFrames);
+    };
+
+    auto runTypes = [buffers = rig.instrument.scratch.channels.data()] (auto& lfo, auto& osc)
+    {
+        lfo.updateModulation();
+        benchmark::DoNotOptimize (lfo.getModulationValue (0));
+        osc.updateFrequency (osc.key);
+        osc.process (buffers, buffers, 0, tick);
+    };
+
+    auto askBase = [] (auto&, auto& osc)
+    {
+        float left, right;
+        osc.computeOutputGains (left, right);
+        benchmark::DoNotOptimize (osc.noteFrequency (osc.key) + left + right);
+    };
+
     double whole = 0, kernels = 0;
 
     for (auto _ : state)
     {
-        double const start = GetThreadSeconds();
-        rig.render (blockFrames);
-        double const rendered = GetThreadSeconds();
-        runKernels (voices, rig.instrument.scratch.channels.data());
-
-        whole += rendered - start;
-        kernels += GetThreadSeconds() - rendered;
+        whole += secondsOf (renderBlock);
+        kernels += secondsOf ([&] { forEachVoiceAndTick (voices, runTypes); });
+        kernels -= secondsOf ([&] { forEachVoiceAndTick (voices, askBase); });
     }
 
     auto const blocks = (double) state.iterations();

@@ -409,12 +409,8 @@ void ModulationTarget::addLink (ModulationLink* link)
 
 void ModulationTarget::removeAllLinks() { unlinkList (firstIncoming); }
 
-void ModulationTarget::applyModulation()
+void ModulationTarget::applyLinks()
 {
-    // Most targets have no link, and should not pay for the gate at every tick.
-    if (! hasIncoming && (modulated[0] | modulated[1]) == 0)
-        return;
-
     float scales[maxParameters], offsets[maxParameters]; // valid where linked has its bit
     uint64_t linked[2] {};
 

@@ -123,7 +123,14 @@ public:
     virtual ~ModulationTarget(); // unlinks every incoming link
     virtual void addLink (ModulationLink* link);
     virtual void removeAllLinks();
-    virtual void applyModulation();
+
+    /** Most targets have no link, and pay no more than this test at every tick. */
+    virtual void applyModulation()
+    {
+        if (hasIncoming || (modulated[0] | modulated[1]) != 0)
+            applyLinks();
+    }
+
     virtual void setTargetValue (int index, float value); // stores it
     virtual float getTargetValue (int index) { return paramValue (index); }
     virtual float getTargetBaseValue (int index) = 0; // the unmodulated value
@@ -137,6 +144,9 @@ public:
     uint64_t modulated[2] {};
     ModulationLink* firstIncoming = nullptr;
     std::atomic<bool> hasIncoming { false }; // may be read outside the gate
+
+private:
+    void applyLinks();
 };
 
 /** A scope in which link lists and link models stand still. Any number of rendering threads may be inside; any other

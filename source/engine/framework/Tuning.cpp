@@ -13,7 +13,6 @@ namespace Ostrak
 {
 namespace
 {
-constexpr int highestNote = 127;
 constexpr double lowestFrequency = 0.0001, highestFrequency = 22050;
 constexpr float noNote = -512;
 
@@ -158,12 +157,10 @@ float TuningScale::interpolate (float note) const
     return fraction > 0 ? entry (below) + fraction * (entry (below + 1) - entry (below)) : entry (below);
 }
 
-float TuningScale::noteToFrequency (float note) const
+float TuningScale::extrapolate (float note) const
 {
     if (! std::isfinite (note))
         return frequencies[0];
-    if (note >= 0 && note <= highestNote)
-        return interpolate (note);
 
     auto const numDegrees = (double) tunings.size();
     auto const periods =
@@ -197,15 +194,6 @@ float TuningScale::frequencyToNote (float hz) const
     }
 
     return offset + (moved < frequencies.front() ? 0.0f : (float) highestNote);
-}
-
-float TuningScale::getIntervalRatio (float interval) const
-{
-    if (interval == 0)
-        return 1;
-
-    auto const ratio = noteToFrequency (std::abs (interval)) / frequencies[0];
-    return interval < 0 ? 1 / ratio : ratio;
 }
 
 void TuningScale::getState (picojson::value& out) const

@@ -5,6 +5,7 @@
 #include "engine/framework/Json.h"
 
 #include <array>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -30,17 +31,38 @@ public:
     bool setState (picojson::value const& in);
 
 private:
+    static constexpr int highestNote = 127;
+
     void rebuild();
     float computeFrequency (int note) const;
     float interpolate (float note) const;
+    float extrapolate (float note) const; // from the last key up, and below the first
 
     std::string name, description;
     int baseNote;
     float baseFrequency;
     std::vector<double> tunings; // cents of degrees 1 to n above the base; the last is the period
-    std::array<float, 128> frequencies;
+    std::array<float, highestNote + 1> frequencies;
     double periodRatio;
 };
+
+// These two are inline, since a voice under vibrato asks them at every control tick.
+
+inline float TuningScale::noteToFrequency (float note) const
+{
+    if (! (note >= 0 && note < highestNote))
+        return extrapolate (note);
+
+    auto const below = (int) note;
+    float const low = frequencies[(size_t) below], high = frequencies[(size_t) below + 1];
+    return low + (note - (float) below) * (high - low);
+}
+
+inline float TuningScale::getIntervalRatio (float interval) const
+{
+    float const ratio = noteToFrequency (std::abs (interval)) / frequencies[0];
+    return interval < 0 ? 1 / ratio : ratio;
+}
 
 TuningScale const& defaultTuningScale(); // one per process, never changed
 } // namespace Ostrak

@@ -286,10 +286,6 @@ void IVoiceManager::releaseVoice (IVoice* voice)
     pool.push (voice);
 }
 
-IVoice* IVoiceManager::getActiveVoice (size_t i) const { return i < activeVoices.size() ? activeVoices[i] : nullptr; }
-
-IVoice* IVoiceManager::getLastActiveVoice() const { return activeVoices.empty() ? nullptr : activeVoices.back(); }
-
 IVoice* IVoiceManager::getVoice (size_t i) const { return i < pool.items.size() ? pool.items[i] : nullptr; }
 
 void IVoiceManager::releaseFinishedVoices()

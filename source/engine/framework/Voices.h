@@ -115,8 +115,8 @@ public:
     virtual void releaseSustainedNotes (uint8_t channel);
     virtual void releaseVoice (IVoice* voice);
 
-    IVoice* getActiveVoice (size_t i) const; // null outside
-    IVoice* getLastActiveVoice() const;      // the most recently added, null when none
+    IVoice* getActiveVoice (size_t i) const { return i < activeVoices.size() ? activeVoices[i] : nullptr; }
+    IVoice* getLastActiveVoice() const { return activeVoices.empty() ? nullptr : activeVoices.back(); }
     size_t getNumVoices() const { return pool.items.size(); }
     IVoice* getVoice (size_t i) const; // voice i of the pool, free or not; null outside
 

@@ -17,14 +17,21 @@ float semitonesAt (float v, int64_t range, bool whole)
     return whole ? std::floor (semitones + 0.5f) : semitones;
 }
 
-void addRamped (float* __restrict to, float const* __restrict from, int frames, float gain, float step)
+/** Adds both channels under one gain, which is asked once for each frame, in order. Answers the last one. */
+template <class Gain>
+float addWithGain (float const* __restrict fromLeft, float const* __restrict fromRight, float* __restrict left,
+                   float* __restrict right, int frames, Gain gainAt)
 {
-    if (step == 0)
-        for (int i = 0; i < frames; ++i)
-            to[i] += from[i] * gain;
-    else
-        for (int i = 0; i < frames; ++i)
-            to[i] += from[i] * (gain + step * (float) (i + 1));
+    float gain = 0;
+
+    for (int i = 0; i < frames; ++i)
+    {
+        gain = gainAt (i);
+        left[i] += fromLeft[i] * gain;
+        right[i] += fromRight[i] * gain;
+    }
+
+    return gain;
 }
 } // namespace
 
@@ -210,23 +217,17 @@ void LayerVoice::renderOscillators (int frames)
 void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)
 {
     float const *sumLeft = layer.instrument->scratch.channels[0], *sumRight = layer.instrument->scratch.channels[1];
-    bool const fading = fadeStep != 0;
-    float gain = envelopeGain + gainStep * (float) frames;
+    auto add = [=] (auto gainAt) { return addWithGain (sumLeft, sumRight, left, right, frames, gainAt); };
 
-    if (fading || fadeIn.remaining > 0)
-    {
-        for (int i = 0; i < frames; ++i)
-        {
-            gain = (envelopeGain + gainStep * (float) (i + 1)) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f);
-            left[i] += sumLeft[i] * gain;
-            right[i] += sumRight[i] * gain;
-        }
-    }
-    else
-    {
-        addRamped (left, sumLeft, frames, envelopeGain, gainStep);
-        addRamped (right, sumRight, frames, envelopeGain, gainStep);
-    }
+    auto const steady = [from = envelopeGain] (int) { return from; };
+    auto const ramped = [from = envelopeGain, gainStep] (int i) { return from + gainStep * (float) (i + 1); };
+    auto const faded = [&, fading = fadeStep != 0] (int i)
+    { return ramped (i) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f); };
+
+    // The two that need no state from frame to frame run in vector registers.
+    float const gain = fadeStep != 0 || fadeIn.remaining > 0 ? add (faded)
+                       : gainStep != 0                       ? add (ramped)
+                                                             : add (steady);
 
     lastLeft = sumLeft[frames - 1] * gain;
     lastRight = sumRight[frames - 1] * gain;

@@ -181,15 +181,15 @@ float VtoOsc::OscVoice::getChannelPitchBend()
 
 void VtoOsc::OscVoice::computeOutputGains (float& left, float& right)
 {
-    float const gain = osc.oscSettings.gain() * paramValue (level);
-    osc.computePanGains (left, right, paramValue (VtoOsc::pan));
-    left *= gain;
-    right *= gain;
-}
+    if (float const position = paramValue (VtoOsc::pan); position != panned.position)
+    {
+        panned.position = position;
+        osc.computePanGains (panned.left, panned.right, position);
+    }
 
-bool VtoOsc::OscVoice::shouldSkipRendering()
-{
-    return osc.bypassed || (paramValue (level) == 0 && osc.oscSettings.skipRenderingIfZeroLevel);
+    float const gain = osc.oscSettings.gain() * paramValue (level);
+    left = panned.left * gain;
+    right = panned.right * gain;
 }
 
 VtoPlugin::VtoVoice::PitchOffsets VtoOsc::OscVoice::getParentOffsets()

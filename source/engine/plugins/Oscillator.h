@@ -92,7 +92,12 @@ public:
     float computeKeytrack (uint8_t key);
     float getChannelPitchBend();
     void computeOutputGains (float& left, float& right);
-    bool shouldSkipRendering();
+
+    bool shouldSkipRendering()
+    {
+        return osc.bypassed || (osc.oscSettings.skipRenderingIfZeroLevel && paramValue (level) == 0);
+    }
+
     void updatePitchRatio();
     void updateShiftRatio();
 
@@ -119,6 +124,11 @@ private:
 
     VtoOsc& osc;
     int glideTicks = 0; // the whole length of the present glide
+
+    struct
+    {
+        float position = -1, left = 0, right = 0;
+    } panned; // the pan law is worked out only when "Pan" has moved
 };
 
 } // namespace Vto
