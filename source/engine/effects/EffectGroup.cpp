@@ -272,7 +272,9 @@ void ParallelEffectChain::startGlobalVoice()
 
 void ParallelEffectChain::processControlTick()
 {
-    forEachPlugin ([] (VtoPlugin& member) { member.processControlTick(); });
+    tickMembers (modulators, runsPerVoice);
+    tickMembers (modulators, runsOnce);
+    tickMembers (effects, runsAnywhere);
     VtoEffect::processControlTick();
 }
 

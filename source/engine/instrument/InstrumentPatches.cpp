@@ -345,8 +345,13 @@ void Instrument::applyParameterPatch (picojson::value const& in)
 void Instrument::finishPatch()
 {
     growLinkPool();
-    takeParameterChanges();
-    output.settle (getSampleRate()); // a patch starts at its own level, not on the way there
+
+    // Until the first patch the input passes as it is. From then on all sounds as the parameters read and are saved,
+    // those that the patch leaves out too, and it starts at that level, not on the way there.
+    for (int index = 0; index < getNumParameters(); ++index)
+        parameterChanged (index, getParameter (index));
+
+    output.settle (getSampleRate());
     stateLoaded = true;
     forceLayerTicks = true;
 }

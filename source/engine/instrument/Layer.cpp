@@ -394,8 +394,11 @@ bool Layer::setProgramState (picojson::value const& in, bool full)
     if (full)
         return readState (in, true);
 
+    // Clones are made with the patch, not with a program, so the number that is saved stays that of the patch.
     auto program = in;
     updateUids (program);
+    Ostrak::makeObject (program)["numClone"] = picojson::value (settings.numClones);
+
     bool const accepted = readState (program, false);
     finishEdit (*this);
     return accepted;

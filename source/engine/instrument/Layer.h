@@ -153,7 +153,6 @@ private:
     void triggerAutomaticNote();
     bool renderPiece (float** in, float** out, int frames);
     bool addResidual (float** out, int frames);
-    void renderEffects (float** out, int frames, bool afterLevel);
     void aimGains();
     void resetGains();
     void clearMeterWhenSilent();

@@ -9,11 +9,22 @@ namespace Vto
 {
 namespace
 {
+bool runsBeforeLevel (VtoPlugin const& effect) { return effect.processingLevel == 1; }
+bool runsAfterLevel (VtoPlugin const& effect) { return effect.processingLevel > 1; }
+
+template <class Place>
+void renderEffects (Rack<VtoEffect> const& rack, Place runsHere, float** out, int frames)
+{
+    for (auto* effect : rack.members())
+        if (runsHere (*effect))
+            renderEffect (*effect, out, frames);
+}
+
 template <class Kind>
 void passToGlobalMembers (Rack<Kind> const& rack, uint8_t* bytes)
 {
     for (auto* member : rack.members())
-        if (member->processingLevel != 0 && member->wantsMidi && ! member->bypassed)
+        if (runsOnce (*member) && member->wantsMidi && ! member->bypassed)
             member->processMidiEvent (bytes);
 }
 
@@ -178,14 +189,14 @@ void Layer::processControlTick()
         }
     }
 
-    // Sources before their targets.
-    for (bool const global : { true, false })
-        for (auto* modulator : modulators.members())
-            if ((modulator->processingLevel != 0) == global)
-                modulator->processControlTick();
-
-    auto tick = [] (VtoPlugin& member) { member.processControlTick(); };
-    forEachMember (tick, midiPlayers, oscs, effects);
+    // Sources before their targets: what runs once may steer what runs in the voices.
+    tickMembers (modulators, runsOnce);
+    tickMembers (effects, runsBeforeLevel);
+    tickMembers (effects, runsAfterLevel);
+    tickMembers (midiPlayers, runsAnywhere);
+    tickMembers (modulators, runsPerVoice);
+    tickMembers (oscs, runsAnywhere);
+    tickMembers (effects, runsPerVoice);
     VtoLayer::processControlTick();
 }
 
@@ -242,12 +253,12 @@ bool Layer::renderPiece (float** in, float** out, int frames)
     clearStereo (out, frames);
 
     for (auto* modulator : modulators.members())
-        if (modulator->processingLevel != 0 && ! modulator->bypassed)
+        if (runsOnce (*modulator) && ! modulator->bypassed)
             modulator->processRange (out, out, 0, frames);
 
     bool const voicesSounded = processRange (in, out, 0, frames);
     bool const residualSounds = addResidual (out, frames);
-    renderEffects (out, frames, false);
+    renderEffects (effects, runsBeforeLevel, out, frames);
 
     if (voicesSounded || residualSounds)
     {
@@ -256,7 +267,7 @@ bool Layer::renderPiece (float** in, float** out, int frames)
         applyGain (right, out[1], frames);
     }
 
-    renderEffects (out, frames, true);
+    renderEffects (effects, runsAfterLevel, out, frames);
     return voicesSounded || (residualSounds && isAudible (out, frames));
 }
 
@@ -275,13 +286,6 @@ bool Layer::addResidual (float** out, int frames)
         residual = {};
 
     return sounds;
-}
-
-void Layer::renderEffects (float** out, int frames, bool afterLevel)
-{
-    for (auto* effect : effects.members())
-        if (int const place = effect->processingLevel; afterLevel ? place > 1 : place == 1)
-            renderEffect (*effect, out, frames);
 }
 
 void Layer::aimGains()

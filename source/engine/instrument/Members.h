@@ -23,6 +23,20 @@ void forEachMember (F& call, Rack<Kinds> const&... racks)
     (walk (racks), ...);
 }
 
+/** Where a member runs, by its processing level. */
+inline bool runsPerVoice (VtoPlugin const& member) { return member.processingLevel == 0; }
+inline bool runsOnce (VtoPlugin const& member) { return member.processingLevel != 0; }
+inline bool runsAnywhere (VtoPlugin const&) { return true; }
+
+/** The control tick of those members that run at one place. */
+template <class Kind, class Place>
+void tickMembers (Rack<Kind> const& rack, Place runsHere)
+{
+    for (auto* member : rack.members())
+        if (runsHere (*member))
+            member->processControlTick();
+}
+
 /** Takes the member with this uid out of the rack that holds it; null when none does. */
 template <class... Kinds>
 VtoPlugin* detachMember (std::string const& uid, Rack<Kinds>&... racks)

@@ -116,6 +116,27 @@ TEST (EffectGroup, APresetGetsUidsOfItsOwnAndMayLeaveDryWetAlone)
     EXPECT_NEAR (rig.settled (1), 0.75, 1e-4);
 }
 
+TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
+{
+    constexpr int active = 5;
+
+    for (bool const clears : { true, false })
+    {
+        OneGroup rig (group ("Group", stateOf ("@TapeStop", "Tape", R"(,"parameters":[1,0,0,1,0,0,0])")));
+
+        // A stopped tape shows well that it was cleared, though its type doesn't ask for that.
+        auto* tape = rig.find ("Tape");
+        tape->wantsTransport = true;
+        tape->getSettings()->clearOnTransportStart = clears;
+        rig.chain->rebuildVoices (false, true);
+        tape->setParameter (active, 1);
+        ASSERT_EQ (rig.settled (1), 0);
+
+        rig.instrument.transportStarted();
+        EXPECT_EQ (rig.settled (1), clears ? 1 : 0);
+    }
+}
+
 TEST (EffectsBus, ReturnsWhatWasSentAlsoFromInsideAFeedbackLoop)
 {
     OneGroup rig (

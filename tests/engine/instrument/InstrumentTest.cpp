@@ -43,6 +43,16 @@ TEST (Instrument, AnEffectProductPassesItsInputAtThePatchsLevelAndPan)
     EXPECT_NEAR (rig.right.back(), 0.3534, 1e-4);
 }
 
+TEST (Instrument, APatchWithoutParametersSoundsAsItWillAfterSaveAndReload)
+{
+    InstrumentRig rig (effectProduct), other (effectProduct);
+    ASSERT_TRUE (rig.instrument.setState (stateOf ("@VtoInstrument", "I")));
+    ASSERT_TRUE (other.instrument.setState (rig.instrument.getState (false)));
+
+    EXPECT_FLOAT_EQ (rig.render (1, 1)[0], 0.5f);
+    EXPECT_FLOAT_EQ (other.render (1, 1)[0], 0.5f);
+}
+
 TEST (Instrument, WetMixesWithTheInputAsTheProductSays)
 {
     const std::pair<char const*, float> cases[] { { R"({"isSynth":false})", 0.875f },
@@ -119,6 +129,17 @@ TEST (Patch, ComesBackFromItsSavedTextUnchanged)
     EXPECT_THAT (text, testing::HasSubstr (R"("tags":["a","b"])"));
     EXPECT_THAT (uidsOf (other.instrument.layers), ElementsAre ("L", "L[2]", "L[3]"));
     EXPECT_EQ (other.find<VtoModulator> ("V[3]")->links.getLink (0)->targetUid, "LOsc[3]");
+}
+
+TEST (Patch, KeepsItsNumberOfLayersWhenOneWithClonesIsCopiedOrTakesAProgram)
+{
+    InstrumentRig rig;
+    rig.load (R"("layers":[)" + sineLayer ("L", "", R"(,"numClone":2)") + "]");
+    auto const copy = rig.find ("L")->clone()->getUid();
+    rig.find ("L")->setProgramStateFromText (sineLayer ("Program"));
+
+    ASSERT_TRUE (rig.instrument.setState (rig.instrument.getState (false)));
+    EXPECT_THAT (uidsOf (rig.instrument.layers), ElementsAre ("L", "L[2]", "L[3]", copy));
 }
 
 TEST (Patch, OneThatIsRefusedLeavesTheSoundAsItWas)

@@ -139,6 +139,39 @@ TEST (Layer, ARestoredNoteCrossFadesWithTheOneThatLeaves)
     EXPECT_THAT (gains, ElementsAre (testing::FloatNear (0.25f, 1e-4f), testing::FloatNear (0.25f, 1e-4f)));
 }
 
+TEST (Layer, ANoteFadesInAndWithFastStealingLeavesItsLastSampleToDecay)
+{
+    OneLayer plain, rig (R"("fastVoiceStealing":true)", R"(,"parameters":[1,0,1])");
+    constexpr int fadeIn = InstrumentRig::rate / 10, fadeOut = InstrumentRig::rate * 3 / 1000;
+    plain.press (c);
+    rig.press (c);
+
+    float const last = rig.render (fadeIn / 4).back();
+    EXPECT_NEAR (last, plain.render (fadeIn / 4).back() / 4, 1e-5);
+    ASSERT_GT (std::abs (last), 0.01f);
+
+    rig.release (c);
+    auto const& tail = rig.render (4 * tick);
+    EXPECT_FLOAT_EQ (tail[0], last);
+    EXPECT_NEAR (tail[fadeOut / 2], last / 8, 1e-5);
+    EXPECT_EQ (tail[fadeOut + 1], 0);
+    EXPECT_FALSE (rig.layer->active);
+}
+
+TEST (Layer, PansWhileItsNoteSounds)
+{
+    for (bool const ofTheLayer : { true, false })
+    {
+        OneLayer rig;
+        rig.play ({ c });
+        ofTheLayer ? rig.layer->setParameter (Layer::pan, 1) : rig.osc->setParameter (VtoOsc::pan, 1);
+
+        EXPECT_THAT (rig.heardKeys(), IsEmpty());
+        EXPECT_NEAR (*std::max_element (rig.right.begin(), rig.right.end()), 0.5 * 0.7074,
+                     1e-3); // the other is centred
+    }
+}
+
 TEST (Layer, TrueLegatoKeepsItsVoiceAlsoAcrossChannels)
 {
     OneLayer rig (R"("polyphony":1,"trueLegato":true)");
@@ -360,6 +393,35 @@ TEST (Layers, AClonePlaysOnItsOwnAndASoloLeavesNoNoteHanging)
 
     rig.play ({ e });
     EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+}
+
+TEST (Layers, ThatAreBypassedOrIdleRestAsTheProductSays)
+{
+    // A layer that is rendered takes the place of the input; one that is ticked moves its bend on.
+    const struct
+    {
+        std::string option;
+        bool bypassed, rendered, ticked;
+    } cases[] { { R"("dontRenderIdleLayers":true)", false, false, true },
+                { R"("dontRenderIdleLayers":false)", false, true, true },
+                { R"("dontRenderIdleLayers":false)", true, false, true },
+                { R"("dontRenderIdleLayers":false,"dontRenderBypassedLayers":false)", true, true, true },
+                { R"("dontProcessModsOnIdleLayers":true)", false, false, false },
+                { R"("dontProcessModsOnBypassedLayers":true)", false, false, true },
+                { R"("dontProcessModsOnBypassedLayers":true)", true, false, false } };
+
+    for (auto const& [option, bypassed, rendered, ticked] : cases)
+    {
+        InstrumentRig rig (R"({"isSynth":false,)" + option + "}");
+        rig.load (R"("layers":[)" + sineLayer ("L") + "]");
+        auto* layer = rig.find<Layer> ("L");
+        layer->setParameter (VtoPlugin::bypass, bypassed ? 0 : 1);
+        rig.render (tick);
+        layer->pitchBend (0, 1);
+
+        EXPECT_EQ (rig.settled (1), rendered ? 0 : 1) << option << bypassed;
+        EXPECT_EQ (layer->channelBend[0].value > 0, ticked) << option << bypassed;
+    }
 }
 
 TEST (LayerSettings, AnOlderStateHasTheWideFineTune)
