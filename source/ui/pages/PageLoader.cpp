@@ -25,7 +25,7 @@ class DefinitionCollector
 {
 public:
     explicit DefinitionCollector (const ComponentDefinitions& ofThePage)
-        : content (Resolve (ofThePage.folder.getParentDirectory()))
+        : content (Resolve (ofThePage.folder).getParentDirectory())
     {
         Add (ofThePage);
 

@@ -1,0 +1,10 @@
+// What the toolbar opens outside the editor's window.
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+/** A box with "OK" over the window in which the component lies. Returns at once. */
+void ShowMessage (juce::Component&, juce::MessageBoxIconType, const juce::String& title, const juce::String& text);
+
+/** Opens an HTTP(S) address in the browser, and nothing else. */
+void OpenWebAddress (const juce::String&);
