@@ -66,6 +66,20 @@ void add (const std::string& title, const char* name, const Rig::Settings& setti
     add ("FilterTapDelay/pitch", "FilterTapDelay", { { "ModMode", 1.0f }, { "ModDepth", 0.8f } });
     add ("GrainCloud/dense", "GrainCloud", { { "Length", 1.0f }, { "RandomPitch", 1.0f } });
     add ("VintageFilter/24dB", "VintageFilter", { { "Mode", 1.0f } });
+    add ("CadrelMKII/all", "CadrelMKII",
+         { { "VibOn", 1.0f },
+           { "DistOn", 1.0f },
+           { "DigitalOn", 1.0f },
+           { "NoiseOn", 1.0f },
+           { "VolOn", 1.0f },
+           { "EQOn", 1.0f },
+           { "DistMasterDrive", 0.7f },
+           { "EQProfile", 0.3f } });
+    add ("MultiChorus/six", "MultiChorus", { { "Mode", 1.0f } });
+    add ("Phaser/eight", "Phaser", { { "Poles", 1.0f } });
+    add ("RotarySpeaker/B", "RotarySpeaker", { { "Model", 1.0f } });
+    add ("Spectral/scattered", "Spectral", { { "Stereo", 1.0f }, { "HarmOn", 1.0f } });
+    add ("Vocoder/digital", "Vocoder", { { "Mode", 0.0f }, { "Formant", 0.0f } });
     return true;
 }();
 } // namespace

@@ -15,6 +15,30 @@
 #include "synthfx/dynamics/Compressor.h"
 #include "synthfx/dynamics/DynamicsEffects.h"
 #include "synthfx/eq/EqEffects.h"
+#include "synthfx/lofi/CadrelMKII.h"
+#include "synthfx/lofi/DigitalDistortion.h"
+#include "synthfx/lofi/DoubleVibrato.h"
+#include "synthfx/lofi/ProfiledDistortion.h"
+#include "synthfx/lofi/ProfiledEQ.h"
+#include "synthfx/lofi/VinylNoise.h"
+#include "synthfx/lofi/VolumeMods.h"
+#include "synthfx/modulation/Chorus.h"
+#include "synthfx/modulation/DimensionChorus.h"
+#include "synthfx/modulation/Ensemble.h"
+#include "synthfx/modulation/Flanger.h"
+#include "synthfx/modulation/JunoChorus.h"
+#include "synthfx/modulation/MultiChorus.h"
+#include "synthfx/modulation/Phaser.h"
+#include "synthfx/modulation/RotarySpeaker.h"
+#include "synthfx/modulation/VintageChorus.h"
+#include "synthfx/modulation/VintageFlanger.h"
+#include "synthfx/modulation/VintagePhaser.h"
+#include "synthfx/modulation/VintageTremolo.h"
+#include "synthfx/spectral/FrequencyShifter.h"
+#include "synthfx/spectral/PitchShift.h"
+#include "synthfx/spectral/Spectral.h"
+#include "synthfx/spectral/TalkBox.h"
+#include "synthfx/spectral/Vocoder.h"
 #include "synthfx/stereo/StereoEffects.h"
 
 namespace Belvik::Qz4M
@@ -80,6 +104,36 @@ const std::vector<CatalogueEntry>& getCatalogue()
         { "Stutter", create<Stutter> },
         { "TapeDelay", create<TapeDelay, true> },
         { "TessenDelay", create<TessenDelay> },
+
+        // Modulation
+        { "Chorus", create<Chorus> },
+        { "DimensionChorus", create<DimensionChorus> },
+        { "Ensemble", create<Ensemble> },
+        { "Flanger", create<Flanger> },
+        { "JunoChorus", create<JunoChorus> },
+        { "MultiChorus", create<MultiChorus> },
+        { "Phaser", create<Phaser> },
+        { "RotarySpeaker", create<RotarySpeaker> },
+        { "VintageChorus", create<VintageChorus> },
+        { "VintageFlanger", create<VintageFlanger, true> },
+        { "VintagePhaser", create<VintagePhaser> },
+        { "VintageTremolo", create<VintageTremolo> },
+
+        // Spectral and vocal
+        { "FrequencyShifter", create<FrequencyShifter> },
+        { "PitchShift", create<PitchShift> },
+        { "Spectral", create<Spectral> },
+        { "TalkBox", create<TalkBox> },
+        { "Vocoder", create<Vocoder> },
+
+        // Lo-fi
+        { "CadrelMKII", create<CadrelMKII> },
+        { "DigitalDistortion", create<DigitalDistortion> },
+        { "DoubleVibrato", create<DoubleVibrato> },
+        { "ProfiledDistortion", create<ProfiledDistortion> },
+        { "ProfiledEQ", create<ProfiledEQ> },
+        { "VinylNoise", create<VinylNoise> },
+        { "VolumeMods", create<VolumeMods> },
     };
 
     return catalogue;

@@ -1,0 +1,391 @@
+#include "synthfx/lofi/ProfiledDistortion.h"
+
+#include "synthfx/lofi/DistortionModels.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+qvParameterTypeExp wholeHertz (float min, float max) { return { "Hz", "%.0f", min, max }; }
+
+const qvParameterTypeString modelNames { "Amp Classic|Amp Heavy|Tubes|Transformer|Vinyl|Speaker|Diodes|Synth|Digital" };
+const qvParameterTypeString curveNames { "BiTube|Sine|Vinyl|Integrate|Differentiate|Uni-Tube+|Wrapped|Diodes" };
+const auto splitFrequency = wholeHertz (5.0f, 20000.0f);
+const auto smoothFrequency = wholeHertz (1000.0f, 20000.0f);
+const auto stageFrequency = wholeHertz (20.0f, 20000.0f);
+const auto lowShelfFrequency = wholeHertz (100.0f, 2000.0f);
+const auto highShelfFrequency = wholeHertz (500.0f, 10000.0f);
+const auto dcFrequency = wholeHertz (5.0f, 100.0f);
+const qvParameterTypeFloat thresholdLevel { "%.2f", nullptr, -24.0f, 0.0f };
+const qvParameterTypeFloat shelfLevel { "%.1f", "dB", -24.0f, 24.0f };
+const qvParameterTypeFloat quality { "%.2f", "Hz", 0.0f, 1.0f };
+const qvParameterTypeFloat differenceFrequency { "%.0f", "Hz", 10.0f, 200.0f };
+const qvParameterTypeFloat bassFrequency { "%.2f", nullptr, 10.0f, 300.0f };
+const qvParameterTypeFloat leakFrequency { "%.1f", "hz", 1.0f, 100.0f };
+
+const ParameterDescriptor table[] {
+    { "DistMasterDrive", "Distortion Depth", &types::percent, 0.0f },
+    { "DistVary", "Distortion Vary", &types::percent, 0.0f },
+    { "DistModel", "Distortion Model", &modelNames, 0.0f },
+    { "DistMix", "Distortion Mix", &types::percent, 1.0f },
+    { "DistSplitHP", "Distortion Input HP", &splitFrequency, 0.0f },
+    { "DistSplitLP", "Distortion Input LP", &splitFrequency, 1.0f },
+    { "DistSmooth", "Distortion Smooth", &smoothFrequency, 1.0f },
+    { "DistDepthOffset", "Distortion Depth Offset", &types::percent, 1.0f },
+    { "DistTube1On", "DistTube1On", &types::onOff, 0.0f },
+    { "DistTube1Drive", "DistTubeDrive", &types::percent, 0.0f },
+    { "DistTube1Soft", "DistTubePoint", &types::percentFine, 0.0f },
+    { "DistTube1Bias", "DistTubeDepth", &types::biPercent, 0.5f },
+    { "DistTube1VolComp", "DistTube1VolComp", &types::percent, 0.0f },
+    { "DistTube1OutLPFreq", "DistTube1OutLPFreq", &stageFrequency, 1.0f },
+    { "DistTube1OutVol", "DistTube1OutVol", &types::dB0, 1.0f },
+    { "DistTube1VolCompThresh", "DistTube1VolCompThresh", &thresholdLevel, 0.0f },
+    { "DistTube1Unused", "DistTube1Unused", &types::percent, 1.0f },
+    { "DistTube2On", "DistTube2On", &types::onOff, 0.0f },
+    { "DistTube2Drive", "DistTubeDrive", &types::percent, 0.0f },
+    { "DistTube2Soft", "DistTubePoint", &types::percentFine, 0.0f },
+    { "DistTube2Bias", "DistTubeDepth", &types::biPercent, 0.5f },
+    { "DistTube2VolComp", "DistTube2VolComp", &types::percent, 0.0f },
+    { "DistTube2OutLPFreq", "DistTube2OutLPFreq", &stageFrequency, 1.0f },
+    { "DistTube2OutVol", "DistTube2OutVol", &types::dB0, 1.0f },
+    { "DistTube2VolCompThresh", "DistTube2VolCompThresh", &thresholdLevel, 0.0f },
+    { "DistTube2Unused", "DistTube2Unused", &types::percent, 1.0f },
+    { "DistTube3On", "DistTube3On", &types::onOff, 1.0f },
+    { "DistTube3Drive", "DistTube3Drive", &types::percent, 0.0f },
+    { "DistTube3Soft", "DistTube3Soft", &types::percentFine, 0.0f },
+    { "DistTube3Bias", "DistTube3Bias", &types::biPercent, 0.5f },
+    { "DistTube3VolComp", "DistTube3VolComp", &types::percent, 0.0f },
+    { "DistTube3OutLPFreq", "DistTube3OutLPFreq", &stageFrequency, 1.0f },
+    { "DistTube3OutVol", "DistTube3OutVol", &types::dB0, 1.0f },
+    { "DistTube3PreLoShelfFreq", "DistTube3PreLoShelfFreq", &lowShelfFrequency, 0.5f },
+    { "DistTube3PreLoShelfGain", "DistTube3PreLoShelfGain", &shelfLevel, 0.5f },
+    { "DistTube3PreLoShelfQ", "DistTube3PreLoShelfQ", &quality, 0.5f },
+    { "DistTube3PreHiShelfFreq", "DistTube3PreHiShelfFreq", &highShelfFrequency, 1.0f },
+    { "DistTube3PreHiShelfGain", "DistTube3PreHiShelfGain", &shelfLevel, 0.5f },
+    { "DistTube3PreHiShelfQ", "DistTube3PreHiShelfQ", &quality, 0.27f },
+    { "DistTube3PostLoShelfFreq", "DistTube3PostLoShelfFreq", &lowShelfFrequency, 1.0f },
+    { "DistTube3PostLoShelfGain", "DistTube3PostLoShelfGain", &shelfLevel, 0.5f },
+    { "DistTube3PostLoShelfQ", "DistTube3PostLoShelfQ", &quality, 0.27f },
+    { "DistTube3PostHiShelfFreq", "DistTube3PostHiShelfFreq", &highShelfFrequency, 1.0f },
+    { "DistTube3PostHiShelfGain", "DistTube3PostHiShelfGain", &shelfLevel, 0.5f },
+    { "DistTube3PostHiShelfQ", "DistTube3PostHiShelfQ", &quality, 0.27f },
+    { "DistTube3VolCompThresh", "DistTube3VolCompThresh", &thresholdLevel, 0.0f },
+    { "DistTube3Mode", "DistTube3Mode", &curveNames, 0.0f },
+    { "DistTube3SineStereo", "DistTube3SineStereo", &types::onOff, 0.0f },
+    { "DistLowShelfMasterLink", "DistLowShelfMasterLink", &types::percent, 0.0f },
+    { "DistTube3DiffHPFreq", "DistTube3DiffHPFreq", &differenceFrequency, 0.0f },
+    { "DistTube3Dummy6", "DistTube3Dummy6", &types::percent, 0.0f },
+    { "DistTube3Dummy7", "DistTube3Dummy7", &types::percent, 0.0f },
+    { "DistTube3Dummy8", "DistTube3Dummy8", &types::percent, 0.0f },
+    { "DistTube3Dummy9", "DistTube3Dummy9", &types::percent, 0.0f },
+    { "DistTube3Dummy10", "DistTube3Dummy10", &types::percent, 0.0f },
+    { "DistOutGain", "DistOutGain", &types::dB6, 0.708f },
+    { "DistDCFreq", "DistDCFreq", &dcFrequency, 0.0f },
+    { "DistOutLPQ", "DistOutLPQ", &quality, 0.7f },
+    { "DistAddLPFreq", "DistAddLPFreq", &bassFrequency, 0.0f },
+    { "DistAddLPGain", "DistAddLPGain", &types::dB6, 0.0f },
+    { "DistIntegratorLeak", "DistIntegratorLeak", &leakFrequency, 0.0f },
+    { "DistOversample", "DistOversample", &types::onOff, 1.0f },
+    { "DistDummy6", "DistDummy6", &types::percent, 0.0f },
+    { "DistDummy7", "DistDummy7", &types::percent, 0.0f },
+    { "DistDummy8", "DistDummy8", &types::percent, 0.0f },
+    { "DistDummy9", "DistDummy9", &types::percent, 0.0f },
+    { "DistDummy10", "DistDummy10", &types::percent, 0.0f },
+    { "DistDummy11", "DistDummy11", &types::percent, 0.0f },
+    { "DistDummy12", "DistDummy12", &types::percent, 0.0f },
+    { "DistDummy13", "DistDummy13", &types::percent, 0.0f },
+    { "DistDummy14", "DistDummy14", &types::percent, 0.0f },
+    { "DistWriteAction", "DistWriteAction", &types::onOff, 0.0f },
+};
+
+constexpr bool modelOversamples[] { true, true, true, false, false, true, true, false, true };
+constexpr float fadeSeconds = 0.2f;
+} // namespace
+
+ProfiledDistortion::ProfiledDistortion (qvDSP_Parent* parent, HostContext* hostContext)
+    : StereoEffect (parent, hostContext)
+{
+    setParameterTable (table, depthOffsetSlot);
+    addGlides (lowCutBypass, smoothing, mix);
+}
+
+void ProfiledDistortion::reset()
+{
+    clear (stages[0], stages[1], stages[2], diodes, bass, smoother, previousInput, wanderClock, drive, slowDrive,
+           fadeGain);
+    clock = makeControlClock (sampleRate);
+    diodes.bass.coefficient = 100.0f / sampleRate;
+    wanderFactor = 1.0f;
+    fade = Fade::in;
+    fadeStep = 4.0f / (fadeSeconds * sampleRate);
+}
+
+void ProfiledDistortion::apply (int slot, float v)
+{
+    switch (slot)
+    {
+        case depthSlot:
+        case depthOffsetSlot: drive.target = valueOf (depthSlot) * valueOf (depthOffsetSlot); break;
+        case mixSlot: mix.target = v; break;
+        case lowCutSlot:
+            lowCut.wantedHertz = std::max (30.0f, displayOf (slot));
+            lowCutBypass.target = std::max (0.0f, 1.0f - 20.0f * v);
+            break;
+        case highCutSlot: highCut.wantedHertz = displayOf (slot); break;
+        case smoothSlot: smoothing.target = cutoffOf (slot); break;
+        default: isStale = isStale || slot >= firstStageSlot;
+    }
+}
+
+void ProfiledDistortion::settle()
+{
+    model = indexOf (modelSlot);
+    loadModel();
+    readInternalSlots (true);
+    lowCut.hertz = lowCut.wantedHertz;
+    highCut.hertz = highCut.wantedHertz;
+    designSplit (true);
+
+    for (auto& stage : stages)
+        stage.snapGains();
+}
+
+void ProfiledDistortion::rest (int)
+{
+    wanderFactor = 1.0f;
+    drive.snap();
+
+    if (clock.tick())
+        tick();
+}
+
+void ProfiledDistortion::loadModel()
+{
+    for (int row = 0; row < int (std::size (distortionModels)); ++row)
+        setParameter (firstStageSlot + row, distortionModels[row][model]);
+
+    mayOversample = modelOversamples[model];
+}
+
+void ProfiledDistortion::readStage (int index, bool reset)
+{
+    const int first = firstStageSlot + index * slotsPerStage;
+    const float uncompensated = 1.0f - valueOf (first + stageCompensation);
+
+    TubeStage::Settings settings;
+    settings.isOn = valueOf (first + stageOn) > 0.5f;
+    settings.isFiltered = valueOf (first + stageLowPass) < 1.0f;
+    settings.sidesDiffer = valueOf (sidesDifferSlot) > 0.5f;
+    settings.curve = index == lastStage ? TubeStage::Curve (indexOf (curveSlot)) : TubeStage::biTube;
+    settings.drive = valueOf (first + stageDrive);
+    settings.softness = valueOf (first + stageSoftness);
+    settings.bias = bipolar (valueOf (first + stageBias));
+    settings.volume = square (valueOf (first + stageVolume));
+    settings.compensationThreshold = gainOf (index == lastStage ? lastThresholdSlot : first + stageThreshold);
+    settings.compensationExponent = 1.0f + 100.0f * uncompensated * uncompensated * uncompensated;
+    settings.leak = 1.0f - cutoffOf (leakSlot);
+    settings.differenceCoefficient = cutoffOf (differenceSlot);
+
+    TubeStage& stage = stages[index];
+    stage.configure (settings);
+    stage.dcBlocker.coefficient = cutoffOf (dcSlot);
+    stage.lowPass.setLowPass (reset, displayOf (first + stageLowPass), qualityOf (stageQSlot), 1.0f, sampleRate);
+}
+
+void ProfiledDistortion::readInternalSlots (bool reset)
+{
+    for (int index = 0; index <= lastStage; ++index)
+        readStage (index, reset);
+
+    for (const auto& [shelf, slot] :
+         { std::pair { &preHighShelf, preHighShelfSlot }, { &postHighShelf, postHighShelfSlot } })
+        shelf->setHighShelf (reset, displayOf (slot), gainOf (slot + shelfGain), qualityOf (slot + shelfQ), 1.0f,
+                             sampleRate);
+
+    const auto envelopeCoefficient = [this] (float slowness)
+    { return timeCoefficient (std::exp (12.0f * slowness - 12.0f), sampleRate); };
+    const float softness = stages[lastStage].getSettings().softness;
+    diodes.envelopeCoefficients = Stereo { envelopeCoefficient (softness), envelopeCoefficient (softness - 0.1f) };
+    diodes.lowCut.setHighPass (reset, displayOf (preLowShelfSlot), qualityOf (preLowShelfSlot + shelfQ), 1.0f,
+                               sampleRate);
+    diodes.outputLowCut.coefficient = cutoffOf (postLowShelfSlot);
+
+    outputGain = 2.0f * square (valueOf (outputSlot));
+    bassGain = 2.0f * square (valueOf (bassGainSlot));
+    bass.coefficient = cutoffOf (bassFrequencySlot);
+    oversamples = mayOversample && valueOf (oversampleSlot) > 0.5f;
+    isStale = false;
+    followDrive (reset);
+}
+
+/** The low shelves come in with the first part of the drive, and the stages share it as factors. */
+void ProfiledDistortion::followDrive (bool reset)
+{
+    const float link = valueOf (shelfLinkSlot), shelfShare = slowDrive >= link ? 1.0f : slowDrive / link;
+
+    for (const auto& [shelf, slot] :
+         { std::pair { &preLowShelf, preLowShelfSlot }, { &postLowShelf, postLowShelfSlot } })
+        shelf->setLowShelf (reset, displayOf (slot), decibelsToGain (shelfShare * displayOf (slot + shelfGain)),
+                            qualityOf (slot + shelfQ), 1.0f, sampleRate);
+
+    diodes.outputHighCut.coefficient = cutoffAt (500.0f + 11500.0f * square (square (slowDrive)));
+
+    const auto stagesOn = std::count_if (std::begin (stages), std::end (stages),
+                                         [] (const auto& stage) { return stage.getSettings().isOn; });
+    const float share = stagesOn > 1 ? std::pow (slowDrive, 1.0f / float (stagesOn)) : slowDrive;
+
+    for (auto& stage : stages)
+        stage.aimGains (share);
+}
+
+void ProfiledDistortion::designSplit (bool reset)
+{
+    lowCut.biquad.setHighPass (reset, lowCut.hertz, 0.5f, 1.0f, sampleRate);
+    highCut.biquad.setLowPass (reset, highCut.hertz, 0.5f, 1.0f, sampleRate);
+}
+
+void ProfiledDistortion::tick()
+{
+    const float glide = cutoffAt (float (clock.period));
+
+    for (auto& stage : stages)
+        stage.glideBias (glide);
+
+    if (approach (slowDrive, drive.target * wanderFactor, glide))
+        followDrive (false);
+
+    const bool lowCutMoved = approach (lowCut.hertz, lowCut.wantedHertz, glide);
+
+    if (approach (highCut.hertz, highCut.wantedHertz, glide) || lowCutMoved)
+        designSplit (false);
+}
+
+void ProfiledDistortion::followModel()
+{
+    if (fade == Fade::dry && --dryBlocks == 0)
+    {
+        loadModel();
+        fade = Fade::in;
+        fadeStep = 1.0f / (fadeSeconds * sampleRate);
+    }
+    else if (fade == Fade::idle && model != indexOf (modelSlot))
+    {
+        model = indexOf (modelSlot);
+        fade = Fade::out;
+        fadeStep = -1.0f / (fadeSeconds * sampleRate);
+    }
+}
+
+inline float ProfiledDistortion::nextFadeGain()
+{
+    fadeGain += fadeStep;
+
+    if ((fade == Fade::in && fadeGain >= 1.0f) || (fade == Fade::out && fadeGain <= 0.0f))
+    {
+        fadeGain = fade == Fade::in ? 1.0f : 0.0f;
+        fade = fade == Fade::in ? Fade::idle : Fade::dry;
+        fadeStep = 0.0f;
+        dryBlocks = 3;
+    }
+
+    return fadeGain;
+}
+
+inline Stereo ProfiledDistortion::shapeLast (Stereo x)
+{
+    TubeStage& stage = stages[lastStage];
+
+    if (! oversamples)
+        return stage.shape (x, drive.current);
+
+    const Stereo between = stage.shape (0.5f * (x + std::exchange (previousInput, x)), drive.current);
+    return 0.5f * (between + stage.shape (x, drive.current));
+}
+
+inline Stereo ProfiledDistortion::runDiodes (Stereo x)
+{
+    TubeStage& stage = stages[lastStage];
+    const Stereo y = diodes.lowCut.processFixed (x);
+    stage.diodeEnvelope += (magnitude (y) - stage.diodeEnvelope) * diodes.envelopeCoefficients;
+
+    const Stereo buzz =
+        diodes.outputHighCut.lowPass (diodes.outputLowCut.highPass (shapeLast (diodes.bass.lowPass (y))));
+    return x
+           + buzz * (6.0f * stage.getSettings().volume * stage.getSettings().drive * std::min (1.0f, 5.0f * slowDrive));
+}
+
+inline Stereo ProfiledDistortion::runLastStage (Stereo x)
+{
+    TubeStage& stage = stages[lastStage];
+    const auto& settings = stage.getSettings();
+
+    if (settings.curve == TubeStage::diodes)
+        return runDiodes (x);
+
+    const Stereo emphasised = preHighShelf.processFixed (preLowShelf.processFixed (x));
+    Stereo y = emphasised;
+
+    if (settings.curve == TubeStage::vinyl)
+    {
+        // A groove holds mid and side, and a loud mid pinches the needle into the side.
+        const float pinch = 2.0f * stage.getBias() * settings.drive * drive.current * mid (y) * std::abs (mid (y));
+        y = shapeLast (Stereo { mid (y), side (y) + pinch });
+        y = fromMidSide (y[0], y[1]);
+    }
+    else
+    {
+        y = shapeLast (y);
+    }
+
+    y = stage.filter (postLowShelf.processFixed (postHighShelf.processFixed (stage.dcBlocker.highPass (y))));
+    return settings.curve == TubeStage::differentiate ? lerp (emphasised, y, std::min (1.0f, 2.0f * slowDrive)) : y;
+}
+
+inline Stereo ProfiledDistortion::runStages (Stereo x)
+{
+    for (auto* stage : { &stages[0], &stages[1] })
+        if (stage->getSettings().isOn)
+            x = stage->filter (stage->dcBlocker.highPass (stage->shape (x, drive.current)));
+
+    return stages[lastStage].getSettings().isOn ? runLastStage (x) : x;
+}
+
+void ProfiledDistortion::render (Block block)
+{
+    followModel();
+
+    if (isStale)
+        readInternalSlots (false);
+
+    // Slower than the other glides, so it must come closer before it snaps.
+    drive.step = (drive.target - drive.current) * std::min (4.0f * inverseSampleRate, controlStep);
+
+    if (std::abs (drive.step) < 1.0e-8f)
+        drive.snap();
+
+    const float gainGlide = cutoffAt (5.0f);
+
+    block.transform (
+        [&] (Stereo x)
+        {
+            if (clock.tick())
+                tick();
+
+            if (wanderClock.tick())
+            {
+                wanderFactor = 1.0f - randomUnipolar() * 0.6f * valueOf (varySlot);
+                wanderClock.countdown = drawWanderLength (sampleRate);
+            }
+
+            for (auto& stage : stages)
+                stage.glideGains (gainGlide);
+
+            const float amount = std::min (1.0f, 10.0f * drive.next()) * nextFadeGain() * mix.next();
+            const Stereo band =
+                highCut.biquad.processFixed (lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next()));
+            smoother.coefficient = smoothing.next();
+            const Stereo wet = smoother.lowPass (runStages (band)) * outputGain + bass.lowPass (x) * bassGain;
+            return x + amount * (wet - band);
+        });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "synthfx/core/StereoEffect.h"
+#include "synthfx/dsp/Filters.h"
+#include "synthfx/dsp/Ring.h"
+#include "synthfx/lofi/Wear.h"
+
+namespace Belvik::Qz4M
+{
+/** Adds the surface of a record while there is sound: pops, crackle, clicks, hiss, rumble and hum. */
+class VinylNoise final : public StereoEffect
+{
+public:
+    enum Slot
+    {
+        depthSlot,
+        varySlot,
+        crackleSlot,
+        clickSlot,
+        rateSlot,
+        popSlot,
+        rumbleSlot,
+        hissSlot,
+        toneSlot,
+        stereoSlot,
+        humSlot,
+        envelopeSlot,
+        releaseSlot,
+        depthOffsetSlot
+    };
+
+    /** These keep the gate shut for a while against the thump of an effect in front that is being changed. */
+    static constexpr uint32_t raiseGate = fourCC ("redu"), raiseGateFurther = fourCC ("red2");
+
+    VinylNoise (qvDSP_Parent*, HostContext*);
+
+    bool handleMessage (uint32_t code, void* data, int64_t size) override;
+
+private:
+    struct Gate
+    {
+        OnePole<float> inputLowCut, thresholdScale;
+        RoundedEnvelope envelope;
+        float opening = 0.0f;
+        bool isOpen = false;
+    };
+
+    struct Pops
+    {
+        OnePole<float> pulse;
+        int countdown = 0, secondAt = -1;
+        bool isMuffled = false; ///< heard in rumble and crackle instead of directly
+    };
+
+    struct Clicks
+    {
+        Stereo level {};
+        int countdown = 0, hold = 0;
+    };
+
+    void reset() override;
+    void apply (int slot, float v) override;
+    void render (Block) override;
+    void settle() override;
+
+    float levelOf (int slot) const { return square (valueOf (slot)); }
+    bool isCrackling() const { return density > 0.005f; }
+    void setTone (bool reset, float tone);
+    void wander();
+    float followInput (Stereo x);
+    void kickPop (float chance, float amount);
+    float nextPop (float chance, float amount);
+    Stereo nextCrackle (float chance, float muffledPop);
+    void startClick (float chance, float amount);
+    Stereo nextClick (float chance, float amount);
+    float nextHum (float amount);
+    Stereo nextNoise (float amount);
+
+    Gate gate;
+    Pops pops;
+    Clicks clicks;
+    ControlClock depthClock, densityClock;
+    SmoothedBiquad clickResonance, presence, rumbleFilter, crackleFilter, lowShelf, highShelf;
+    OnePole<Stereo> hissFilter, surfaceFilter;
+    OnePole<float> depth, rumbleLowCut, humLowCut;
+    Ring<float> crackleLine;
+    float setDepth = 0.0f, wantedDepth = 0.0f, baseLevel = 0.0f, following = 0.0f, release = 1.0f;
+    float density = 0.0f, longestClickGap = 0.0f, humPhase = 0.0f;
+    bool depthWasWritten = false;
+};
+} // namespace Belvik::Qz4M

@@ -1,0 +1,123 @@
+#include "synthfx/modulation/Flanger.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+const qvParameterTypeSquared sweepTime { "%.2f", "ms", 0.0f, 12.0f };
+
+const ParameterDescriptor table[] {
+    { "Trigger", "Trigger", &types::onOff, 0.0f, nullptr, 0, fourCC ("butn") },
+    { "Sync", "Sync", &types::onOff, 0.0f },
+    { "Rate", "Rate", &types::lfoRate, 0.5f },
+    { "Depth", "Depth", &sweepTime, 0.5f },
+    { "PreDelay", "Delay", &sweepTime, 0.25f },
+    { "Feedback", "Feedback", &types::biPercent, 0.5f },
+    { "Invert", "Invert", &types::onOff, 0.0f },
+    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
+    { "LfoWave", "LFO Wave", &types::percent, 0.0f, "Adjust from triangle to sine wave modulation" },
+    { "LfoPhase", "Offset", &types::phase, 0.5f },
+    { "Mix", "Mix", &types::percent, 0.5f },
+};
+
+/** From a triangle (0) over a parabola (1) to nearly a sine (2). */
+Stereo shape (Stereo triangle, float wave)
+{
+    const Stereo parabola = triangle * triangle;
+    return wave < 1.0f ? lerp (triangle, parabola, wave) : parabola + (wave - 1.0f) * (parabola - parabola * parabola);
+}
+} // namespace
+
+Flanger::Flanger (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (table);
+    addGlides (dry, wet, delay, depth, feedback, wave, offset);
+}
+
+bool Flanger::handleMessage (uint32_t code, void*, int64_t)
+{
+    if (code != fourCC ("Q4zz"))
+        return false;
+
+    feedback.target = clip (feedback.target, 3.0f);
+    return true;
+}
+
+void Flanger::reset()
+{
+    line.resize (int (0.04f * sampleRate));
+    clear (lfo, lowCut, triggerFade, wasTriggered);
+    trebleLift = { 1.32f };
+}
+
+void Flanger::apply (int slot, float v)
+{
+    switch (slot)
+    {
+        case syncSlot:
+        case rateSlot:
+            isOn (syncSlot) ? showAs (rateSlot, types::divisions) : showAs (rateSlot, types::lfoRate);
+            lfo.setRate (isOn (syncSlot), valueOf (rateSlot), host().tempo, sampleRate);
+            break;
+        case depthSlot: depth.target = framesOf (slot); break;
+        case delaySlot: delay.target = framesOf (slot); break;
+        case feedbackSlot: feedback.target = (v - 0.5f) * 8.1f; break;
+        case lowCutSlot: lowCut.coefficient = v < 0.01f ? cutoffAt (5.0f) : cutoffOf (slot); break;
+        case waveSlot: wave.target = 2.0f * v; break;
+        case offsetSlot: offset.target = bipolar (v); break;
+    }
+
+    updateGains();
+}
+
+/** The wet level falls as the resonance of the feedback rises. */
+void Flanger::updateGains()
+{
+    const float mix = lerp (valueOf (mixSlot), 0.5f, isOn (triggerSlot) ? 1.0f : square (triggerFade));
+    const float strength = square (feedback.target);
+    dry.target = dryLaw (mix);
+    wet.target = (valueOf (invertSlot) > 0.5f ? -1.0f : 1.0f) * wetLaw (mix)
+                 * (1.0f - 0.000122f * strength * strength * strength);
+}
+
+void Flanger::followTrigger (int frames)
+{
+    constexpr float fadePerBeat = 0.5f;
+
+    if (isOn (triggerSlot) && triggerFade < 1.0f)
+    {
+        wasTriggered = true;
+        triggerFade = 1.0f;
+        lfo.phase = 0.0;
+    }
+    else if (! isOn (triggerSlot) && triggerFade > 0.0f)
+    {
+        triggerFade = std::max (0.0f, triggerFade - float (host().beatsPerSample * frames) * fadePerBeat);
+        updateGains();
+    }
+}
+
+float Flanger::getLockedPhase() const
+{
+    return wrapPhase (2.0f * getSyncedPhase (host(), types::divisions.getNumber (valueOf (rateSlot))));
+}
+
+void Flanger::rest (int frames) { isLocked() ? void (lfo.phase = getLockedPhase()) : lfo.skip (frames); }
+
+void Flanger::render (Block block)
+{
+    followTrigger (block.frames);
+    const float increment = isLocked() ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
+
+    block.transform (
+        [&] (Stereo x)
+        {
+            line.write (lowCut.highPass (x + 0.25f * cubicClip (feedback.next() * trebleLift.state)));
+
+            const Stereo phases = lfo.advance (increment) + Stereo { 0.0f, offset.next() };
+            const Stereo delays = shape (triangleOf (phases), wave.next()) * depth.next() + delay.next();
+            const Stereo delayed { line.readTwice (delays[0])[0], line.readTwice (delays[1])[1] };
+            return trebleLift.lowPass (0.5f * delayed) * wet.next() + x * dry.next();
+        });
+}
+} // namespace Belvik::Qz4M

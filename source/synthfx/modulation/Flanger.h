@@ -1,0 +1,54 @@
+#pragma once
+
+#include "synthfx/core/StereoEffect.h"
+#include "synthfx/dsp/Followers.h"
+#include "synthfx/dsp/Ring.h"
+#include "synthfx/modulation/Sweep.h"
+
+namespace Belvik::Qz4M
+{
+/** A short swept delay with feedback of either sign. Its trigger restarts the sweep at a half mix. */
+class Flanger final : public StereoEffect
+{
+public:
+    Flanger (qvDSP_Parent*, HostContext*);
+
+    bool handleMessage (uint32_t code, void* data, int64_t size) override;
+    void contextChanged (int32_t, double = 0.0) override { reapply (rateSlot); }
+    bool isTempoSynced (int64_t slot) override { return slot == rateSlot; }
+
+private:
+    enum Slot
+    {
+        triggerSlot,
+        syncSlot,
+        rateSlot,
+        depthSlot,
+        delaySlot,
+        feedbackSlot,
+        invertSlot,
+        lowCutSlot,
+        waveSlot,
+        offsetSlot,
+        mixSlot
+    };
+
+    void reset() override;
+    void apply (int slot, float v) override;
+    void render (Block) override;
+    void rest (int frames) override;
+
+    bool isLocked() const { return isOn (syncSlot) && ! wasTriggered; }
+    float getLockedPhase() const;
+    void followTrigger (int frames);
+    void updateGains();
+
+    Ring<Stereo> line;
+    SweepLfo lfo;
+    Glide dry, wet, delay, depth, feedback, wave, offset;
+    OnePole<Stereo> lowCut;
+    OnePole<Stereo> trebleLift; ///< makes up for the loss of the interpolation
+    float triggerFade = 0.0f;
+    bool wasTriggered = false;
+};
+} // namespace Belvik::Qz4M

@@ -1,0 +1,88 @@
+#include "synthfx/spectral/FrequencyShifter.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+const qvParameterTypeString modes { "Up|Down|Up & Down|Stereo" };
+const auto shiftFrequency = hertzRange (0.01f, 10000.0f);
+
+const ParameterDescriptor table[] {
+    { "Mode", "Mode", &modes, 0.0f },
+    { "Freq", "Freq", &shiftFrequency, 0.25f },
+    { "Feedback", "Feedback", &types::percent, 0.0f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+};
+} // namespace
+
+FrequencyShifter::FrequencyShifter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (table);
+    addGlides (mix);
+}
+
+void FrequencyShifter::reset()
+{
+    oscillator.reset();
+    clearPath();
+}
+
+void FrequencyShifter::clearPath()
+{
+    clear (splitters[0], splitters[1], fedBack);
+    dcBlocker = { 250.0f / sampleRate };
+}
+
+void FrequencyShifter::apply (int, float)
+{
+    const float ofNyquist = 2.0f * displayOf (frequencySlot) / sampleRate;
+    oscillator.increment = ofNyquist < 2.0e-6f ? 0 : uint32_t (std::min (ofNyquist, 0.996f) * 0x1p31f);
+    mix.target = mode == indexOf (modeSlot) ? valueOf (mixSlot) : 0.0f; // a new mode waits for the fade-out
+}
+
+void FrequencyShifter::settle()
+{
+    mode = indexOf (modeSlot);
+    reapply (mixSlot);
+    mix.snap();
+}
+
+inline Stereo FrequencyShifter::closeLoop (Stereo shifted)
+{
+    fedBack = clip (shifted - dcBlocker.state, 2.0f);
+    dcBlocker.state += dcBlocker.coefficient * fedBack;
+    return fedBack;
+}
+
+inline Stereo FrequencyShifter::shift (Stereo x, Stereo directions)
+{
+    auto& [left, right] = splitters;
+    left.process (x[0]);
+    right.process (x[1]);
+    const Stereo carrier = oscillator.next();
+    return carrier[0] * Stereo { left.Q, right.Q } + carrier[1] * directions * Stereo { left.I, right.I };
+}
+
+void FrequencyShifter::render (Block block)
+{
+    if (mode != indexOf (modeSlot) && mix.current < 0.01f)
+    {
+        mode = indexOf (modeSlot);
+        clearPath();
+        reapply (mixSlot);
+        mix.begin (controlStep);
+    }
+
+    const float feedback = 0.95f * valueOf (feedbackSlot);
+    const Stereo directions { mode == up ? 1.0f : -1.0f, mode == down ? -1.0f : 1.0f };
+
+    block.transform (
+        [&] (Stereo x)
+        {
+            const Stereo wet = mode == upAndDown ? closeLoop (oscillator.next()[0] * (2.0f * x + feedback * fedBack))
+                                                       * (1.0f - 0.7f * feedback)
+                                                 : closeLoop (shift (x + feedback * fedBack, directions));
+            return lerp (x, wet, mix.next());
+        });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "synthfx/core/StereoEffect.h"
+#include "synthfx/dsp/Spectral.h"
+
+#include <array>
+
+namespace Belvik::Qz4M
+{
+/** A mono phase vocoder of an octave up and down, one frame late. */
+class PitchShift final : public StereoEffect, private OverlapFFT
+{
+public:
+    PitchShift (qvDSP_Parent*, HostContext*);
+
+    using StereoEffect::process;
+
+private:
+    static constexpr int frameSize = 2048, binCount = frameSize / 2, overlaps = 4;
+
+    /** Phases count in turns, frequencies in bins. */
+    struct Bin
+    {
+        float level, frequency, analysisPhase, synthesisPhase;
+    };
+
+    void reset() override;
+    void apply (int slot, float v) override;
+    void render (Block) override;
+    void settle() override { ratio = wantedRatio; }
+    void processFrame (float* spectrum, int32_t n) override;
+
+    void analyse (const float* spectrum);
+    void moveBins (float* spectrum) const;
+    void synthesise (float* spectrum);
+
+    std::array<Bin, binCount> bins {};
+    float ratio = 1.0f, wantedRatio = 1.0f;
+    bool isFirstFrame = true;
+};
+} // namespace Belvik::Qz4M

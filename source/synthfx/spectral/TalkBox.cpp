@@ -1,0 +1,178 @@
+#include "synthfx/spectral/TalkBox.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+struct qvParameterTypeVowel : qvParameterTypeFloat
+{
+    qvParameterTypeVowel() : qvParameterTypeFloat (nullptr, nullptr, 0.0f, 1.0f) {}
+
+    void valueToText (Text& out, float v) const override
+    {
+        constexpr const char* names[] { "OO", "OU", "AU", "AH", "AA", "AE", "EA", "EE", "EH", "ER", "UH", "OH", "OO" };
+        writeText (out, names[v > 0.0f ? int (12.9f * std::min (v, 1.0f)) : 0]);
+    }
+};
+
+const qvParameterTypeVowel vowelNames;
+const qvParameterTypeFloat semitones { "%.2f", nullptr, -12.0f, 12.0f };
+const qvParameterTypeString waves { "Sine|Tri|Saw|Square|S&H|Random" };
+const qvParameterTypeFloat thresholdLevel { "%.1f", "dB", -60.0f, 0.0f };
+const qvParameterTypeExp envelopeTime { "s", "%.1f", 0.1f, 10.0f };
+
+const ParameterDescriptor table[] {
+    { "Vowel", "Vowel", &vowelNames, 0.3f },
+    { "Formant", "Formant Shift", &semitones, 0.5f },
+    { "LfoSync", "LFO Sync", &types::onOff, 0.0f },
+    { "LfoRate", "LFO Rate", &types::lfoRate, 0.5f },
+    { "LfoWave", "LFO Wave", &waves, 0.0f },
+    { "LfoDepth", "LFO Depth", &types::biPercent, 0.5f },
+    { "EnvThresh", "Env Thresh", &thresholdLevel, 0.5f },
+    { "EnvAttack", "Env Attack", &envelopeTime, 0.33f },
+    { "EnvRelease", "Env Release", &envelopeTime, 0.33f },
+    { "EnvDepth", "Env Depth", &types::biPercent, 0.5f },
+    { "Mix", "Mix", &types::percent, 1.0f },
+};
+
+constexpr uint32_t vowelPlaceCode = 12;
+} // namespace
+
+TalkBox::TalkBox (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (table);
+    addGlides (mix);
+    place = valueOf (vowelSlot);
+}
+
+const void* TalkBox::getData (uint32_t code, int64_t* size)
+{
+    *size = code == vowelPlaceCode ? sizeof (place) : 0;
+    return code == vowelPlaceCode ? &place : nullptr;
+}
+
+void TalkBox::reset()
+{
+    mouth = vowels[size_t (vowelCount * valueOf (vowelSlot)) % vowelCount];
+
+    for (auto& tract : tracts)
+    {
+        tract.configure (mouth.reflection.data(), Vowel::order, &mouth.gain, 3 * ReducedRate (sampleRate).factor);
+        tract.reset();
+    }
+
+    dither.setState (9999);
+    clock = { int (0.00073f * sampleRate) };
+    clear (inputPeak, envelopeOffset);
+}
+
+void TalkBox::apply (int slot, float v)
+{
+    switch (slot)
+    {
+        case vowelSlot: place = v; break;
+        case formantSlot:
+            stretch = (0.66f * v + 0.67f) * (ReducedRate (sampleRate).is48kFamily() ? 44100.0f / 48000.0f : 1.0f);
+            break;
+        case syncSlot:
+        case rateSlot:
+        case waveSlot:
+        {
+            isOn (syncSlot) ? showAs (rateSlot, types::divisions) : showAs (rateSlot, types::lfoRate);
+            const auto hertz = isOn (syncSlot)
+                                   ? float (types::divisions.getNumber (valueOf (rateSlot)) * host().tempo / 60.0)
+                                   : displayOf (rateSlot);
+            wave = indexOf (waveSlot);
+            increment = std::min (0.5f, hertz * float (clock.period) * inverseSampleRate
+                                            * (wave >= sampleAndHold ? 2.0f : 1.0f));
+            break;
+        }
+        case thresholdSlot: threshold = std::exp ((v - 1.0f) * 6.9f); break;
+        case attackSlot: attack = timeCoefficient (std::exp (9.0f * v - 10.0f), sampleRate); break;
+        case releaseSlot: release = timeCoefficient (std::exp (9.0f * v - 10.0f), sampleRate); break;
+        case mixSlot: mix.target = wetLaw (v); break;
+    }
+}
+
+void TalkBox::rest (int frames)
+{
+    if (! isOn (syncSlot))
+        phase = fraction (phase + float (frames / clock.period) * increment);
+
+    clear (inputPeak, envelopeOffset);
+}
+
+/** A phase that wrapped with the host is left above 1, so that the next step draws a new value. */
+void TalkBox::lockLfo()
+{
+    const float synced = getSyncedPhase (host(), types::divisions.getNumber (valueOf (rateSlot)));
+    phase = synced < phase - 0.9f ? synced + 1.0f : synced;
+}
+
+float TalkBox::nextLfoValue()
+{
+    if ((phase += increment) > 1.0f)
+    {
+        phase = fraction (phase);
+        previousDrawn = std::exchange (drawn, randomUnipolar());
+    }
+
+    switch (wave)
+    {
+        case sine: return phase < 0.5f ? 1.0f - 8.0f * square (phase - 0.25f) : 8.0f * square (phase - 0.75f);
+        case triangle: return 1.0f - std::abs (bipolar (phase));
+        case saw: return phase;
+        case pulse: return phase < 0.5f ? 1.0f : 0.0f;
+        case sampleAndHold: return drawn;
+        default: return lerp (previousDrawn, drawn, phase);
+    }
+}
+
+/** The vowel rests at its offset in silence, and sound pulls it back to the set one. */
+void TalkBox::followInput()
+{
+    envelopeOffset = inputPeak > threshold ? lerp (envelopeOffset, 0.0f, attack * std::min (1.0f, 4.0f * inputPeak))
+                                           : lerp (envelopeOffset, valueOf (envelopeDepthSlot) - 0.5f, release);
+    inputPeak *= 0.9f;
+}
+
+/** Chance picks between two neighbouring vowels, and the glide blends them. Stretching the tract moves its formants. */
+void TalkBox::moveMouth()
+{
+    const float lfoDepth = bipolar (valueOf (lfoDepthSlot)), glide = 1000.0f * inverseSampleRate;
+    place = fraction (nextLfoValue() * lfoDepth * std::abs (lfoDepth) + valueOf (vowelSlot) + envelopeOffset);
+
+    const float position = vowelCount * place;
+    const Vowel& vowel =
+        vowels[(size_t (position) + (fraction (position) > dither.nextUnipolar() ? 1 : 0)) % vowelCount];
+    mouth.gain = lerp (mouth.gain, vowel.gain, glide);
+
+    for (size_t i = 0; i < Vowel::order; ++i)
+    {
+        const float section = std::min (float (i) * stretch, Vowel::order - 1.0f);
+        const int whole = std::min (int (section), Vowel::order - 2);
+        const float* const k = vowel.reflection.data() + whole;
+        mouth.reflection[i] = lerp (mouth.reflection[i], lerp (k[0], k[1], section - float (whole)), glide);
+    }
+}
+
+void TalkBox::render (Block block)
+{
+    if (isOn (syncSlot) && wave != random)
+        lockLfo();
+
+    block.transform (
+        [this] (Stereo x)
+        {
+            inputPeak = std::max (inputPeak, std::abs (sum (x)));
+
+            if (clock.tick())
+            {
+                followInput();
+                moveMouth();
+            }
+
+            return lerp (x, Stereo { tracts[0].processSample (x[0]), tracts[1].processSample (x[1]) }, mix.next());
+        });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,123 @@
+#include "synthfx/spectral/Vocoder.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+const qvParameterTypeString sides { "Left|Right" };
+const qvParameterTypeString modes { "Digital|Analog" };
+const qvParameterTypeInt bandCounts { "%d", nullptr, 4, 20, 1 };
+const qvParameterTypeExp lowBand { "Hz", "%.0f", 50.0f, 800.0f };
+const qvParameterTypeExp highBand { "kHz", "%.1f", 2.0f, 8.0f };
+const qvParameterTypeFloat semitones { "%+.2f", nullptr, -12.0f, 12.0f };
+
+const ParameterDescriptor table[] {
+    { "Modulator", "Modulator", &sides, 0.0f },
+    { "Mode", "Mode", &modes, 1.0f },
+    { "Bands", "Bands", &bandCounts, 0.5f },
+    { "LowBand", "Low Band", &lowBand, 0.25f },
+    { "HighBand", "High Band", &highBand, 0.793f },
+    { "LogLin", "Log / Lin", &types::percent, 0.0f },
+    { "Resonance", "Resonance", &types::percent, 0.5f },
+    { "Attack", "Attack", &types::percent, 0.2f },
+    { "Release", "Release", &types::percent, 0.2f },
+    { "Formant", "Formant Shift", &semitones, 0.5f },
+    { "ModMix", "Modulator Mix", &types::dB12, 0.0f },
+    { "ModHigh", "Modulator Hi", &types::dB12, 0.0f },
+    { "VocMix", "Vocoder Mix", &types::dB12, 0.5f },
+    { "VocHigh", "Vocoder Hi", &types::dB12, 0.5f },
+    { "CarMix", "Carrier Mix", &types::dB12, 0.0f },
+};
+
+constexpr float engineGain = 28.0f;
+} // namespace
+
+Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
+{
+    setParameterTable (table);
+}
+
+void Vocoder::reset()
+{
+    analog.reset();
+    digital.reset();
+    clear (carrierSplit, modulatorSplit, outputFilter, preEmphasis, trebleEnvelope, previousLowBands, held);
+    modulatorSplit.setFrequency (11500.0f / sampleRate);
+
+    const int factor = std::max (1, int (sampleRate / 22000.0f));
+    decimator = { factor, factor };
+}
+
+void Vocoder::apply (int slot, float)
+{
+    if (slot == modeSlot && isDigital == isOn (modeSlot))
+    {
+        isDigital = ! isDigital;
+        isDigital ? digital.reset() : analog.reset();
+    }
+
+    isStale = isStale || slot < modulatorMixSlot || slot == vocoderMixSlot;
+}
+
+void Vocoder::configure()
+{
+    const auto factor = float (decimator.period);
+    const float radiansPerHertz = twoPi * factor / sampleRate, broadness = square (1.0f - valueOf (resonanceSlot));
+    const float attack = timeCoefficient (std::exp (6.0f * valueOf (attackSlot) - 9.0f), sampleRate);
+    const float release = valueOf (releaseSlot) < 0.99f
+                              ? timeCoefficient (std::exp (6.0f * valueOf (releaseSlot) - 6.0f), sampleRate)
+                              : 0.0f;
+    const float level = 1.2f * square (valueOf (vocoderMixSlot)) * engineGain;
+
+    digital.formantRatio = std::exp2 (-displayOf (formantSlot) / 12.0f);
+    digital.gain = level;
+    analog.configure ({ indexOf (bandsSlot), displayOf (lowBandSlot) * radiansPerHertz,
+                        1000.0f * displayOf (highBandSlot) * radiansPerHertz, square (valueOf (spacingSlot)),
+                        0.4f * broadness + 0.05f, attack, release, digital.formantRatio });
+    bandGain = level * ((0.5f + valueOf (bandsSlot)) * broadness + 0.75f) / displayOf (bandsSlot);
+
+    for (auto* crossover : { &carrierSplit, &outputFilter })
+        crossover->setFrequency ((11000.0f + 7000.0f * valueOf (highBandSlot)) / sampleRate);
+
+    preEmphasis.coefficient = cutoffAt (isDigital ? 9000.0f : 300.0f);
+    trebleEnvelope.attack = attack / factor;
+    trebleEnvelope.release = release / factor;
+    isStale = false;
+}
+
+/** Takes the carrier and the modulator. */
+void Vocoder::step (Stereo lowBands)
+{
+    const Stereo summed = lowBands + std::exchange (previousLowBands, lowBands);
+    held = isDigital ? digital.process (lowBands[0], lowBands[1]) : analog.process (summed[0], summed[1]) * bandGain;
+}
+
+void Vocoder::render (Block block)
+{
+    if (isStale)
+        configure();
+
+    const bool modulatorIsRight = isOn (modulatorSlot);
+    const float modulatorMix = 4.0f * square (valueOf (modulatorMixSlot)),
+                modulatorHigh = 40.0f * square (valueOf (modulatorHighSlot));
+    const float vocoderHigh = 500.0f * square (valueOf (vocoderHighSlot)),
+                carrierMix = 4.0f * square (valueOf (carrierMixSlot));
+
+    block.transform (
+        [&] (Stereo x)
+        {
+            const float modulator = modulatorIsRight ? x[1] : x[0], carrier = modulatorIsRight ? x[0] : x[1];
+            double modulatorTreble, carrierTreble;
+            const Stereo lowBands =
+                toFloat (StereoDouble { carrierSplit.process (carrier, &carrierTreble),
+                                        modulatorSplit.process (preEmphasis.highPass (modulator), &modulatorTreble) });
+
+            if (decimator.tick())
+                step (lowBands);
+
+            const float hiss = trebleEnvelope.follow (std::abs (float (modulatorTreble))) * float (carrierTreble);
+            return both (float (outputFilter.process (held)) + vocoderHigh * hiss + modulatorMix * modulator
+                         + modulatorHigh * float (modulatorTreble) + carrierMix * carrier);
+        });
+}
+} // namespace Belvik::Qz4M

@@ -1,0 +1,171 @@
+// Pitch and frequency shifters, the spectral gate, the vocoder and the talk box.
+
+#include "synthfx/ModuleBench.h"
+#include "synthfx/spectral/Vowels.h"
+
+#include <gtest/gtest.h>
+
+using namespace Belvik::Qz4M;
+using namespace bench;
+
+namespace
+{
+/** Harmonics of 100 Hz, all equally strong. */
+Channel buzz (int frames)
+{
+    auto samples = silence (frames);
+
+    for (size_t i = 0; i < samples.size(); i += second / 100)
+        samples[i] = 1.0f;
+
+    return samples;
+}
+
+double findStrongestHarmonic (const Channel& samples, double from, double to)
+{
+    double strongest = from;
+
+    for (double hertz = from; hertz <= to; hertz += 100.0)
+        strongest = levelAt (samples, hertz) > levelAt (samples, strongest) ? hertz : strongest;
+
+    return strongest;
+}
+} // namespace
+
+TEST (SpectralEffects, FrequencyShifterKeepsTheChosenSidebands)
+{
+    const struct
+    {
+        const char* mode;
+        double leftBelow, leftAbove, rightAbove;
+    } cases[] { { "Down", 1.002, 0.0, 0.0 },
+                { "Up & Down", 1.002, 1.002, 1.002 },
+                { "Stereo", 1.002, 0.0, 1.002 },
+                { "Up", 0.0, 1.002, 1.002 } };
+
+    Rig rig ("FrequencyShifter", { { "Freq", 2.0f / 3 } });
+
+    for (const auto& [mode, leftBelow, leftAbove, rightAbove] : cases)
+    {
+        rig.type ("Mode", mode);
+        rig.run (sine (1000.0, second));
+        const auto output = rig.run (sine (1000.0, second));
+        EXPECT_NEAR (levelAt (output.left, 900.0), leftBelow, 0.001) << mode;
+        EXPECT_NEAR (levelAt (output.left, 1100.0), leftAbove, 0.001) << mode;
+        EXPECT_NEAR (levelAt (output.right, 1100.0), rightAbove, 0.001) << mode;
+        EXPECT_LT (levelAt (output.left, 1000.0), 0.001) << mode;
+    }
+}
+
+TEST (SpectralEffects, PitchShiftMovesByOctaves)
+{
+    for (const auto& [shift, hertz] : { std::pair { 1.0f, 880.0 }, { 0.5f, 440.0 }, { 0.0f, 220.0 } })
+    {
+        const auto output =
+            slice (Rig ("PitchShift", { { "Shift", shift } }).run (sine (440.0, second, 0.1f)).right, second / 2);
+        EXPECT_GT (levelAt (output, hertz), 0.1) << hertz;
+        EXPECT_GT (levelAt (output, hertz), 0.95 * std::sqrt (2.0) * rmsOf (output)) << hertz;
+    }
+}
+
+TEST (SpectralEffects, OpenGateIsAsLateAsItReports)
+{
+    Rig rig ("Spectral");
+    EXPECT_EQ (loudestFrame (rig.run (impulse (second, 5000, 0.1f)).left), 5000 + 2048);
+    EXPECT_NEAR (rig.responseAt (1000.0, 0.05f), toDecibels (0.05625 / 0.05), 0.08);
+
+    int64_t size = 0;
+    EXPECT_EQ (*static_cast<const int32_t*> (rig.module->getData (fourCC ("ltcy"), &size)), 2048);
+}
+
+TEST (SpectralEffects, GateClosesByFrequencyLevelChanceAndHarmony)
+{
+    const struct
+    {
+        Rig::Settings settings;
+        double hertz;
+        float level;
+        bool passes;
+    } cases[] {
+        { { { "MinFreq", 0.5f }, { "MaxFreq", 0.7f } }, 1000.0, 0.02f, true },
+        { { { "MinFreq", 0.5f }, { "MaxFreq", 0.7f } }, 4000.0, 0.02f, false },
+        { { { "MinFreq", 0.7f }, { "MaxFreq", 0.5f } }, 1000.0, 0.02f, false },
+        { { { "MinFreq", 0.7f }, { "MaxFreq", 0.5f } }, 4000.0, 0.02f, true },
+        { { { "MinLev", 0.7f } }, 1000.0, 0.02f, true },
+        { { { "MinLev", 0.7f } }, 1000.0, 0.001f, false },
+        { { { "Dissolve", 1.0f } }, 1000.0, 0.02f, false },
+        { { { "HarmOn", 1.0f }, { "Harm", 0.6f } }, 1760.0, 0.02f, true },
+        { { { "HarmOn", 1.0f }, { "Harm", 0.6f } }, 1320.0, 0.02f, false },
+    };
+
+    for (const auto& [settings, hertz, level, passes] : cases)
+    {
+        Rig rig ("Spectral", settings);
+        const uint8_t noteOn[] { 0x93, 69, 100 };
+        EXPECT_TRUE (rig.module->handleMidiEvent (noteOn));
+        const double response = rig.responseAt (hertz, level);
+        EXPECT_TRUE (passes ? response > -1.0 : response < -15.0) << settings[0].first << hertz << ": " << response;
+    }
+}
+
+TEST (SpectralEffects, VocoderShapesTheCarrierLikeTheModulator)
+{
+    for (const float mode : { 0.0f, 1.0f })
+    {
+        for (const auto& [formant, hertz] : { std::pair { 0.5f, 1000.0 }, { 1.0f, 2000.0 }, { 0.0f, 500.0 } })
+        {
+            Rig rig ("Vocoder", { { "Mode", mode }, { "Formant", formant }, { "Bands", 1.0f } });
+            const auto spoken = slice (rig.run ({ sine (1000.0, second, 0.1f), buzz (second) }).left, second / 2);
+            EXPECT_NEAR (findStrongestHarmonic (spoken, 100.0, 5000.0), hertz, 0.11 * hertz) << mode;
+
+            const auto unspoken = slice (rig.run ({ silence (second), buzz (second) }).left, second / 2);
+            EXPECT_LT (rmsOf (unspoken), 0.001 * rmsOf (spoken)) << mode;
+        }
+    }
+}
+
+TEST (SpectralEffects, VowelsAreStableAndCloseToTheirNeighbours)
+{
+    for (size_t i = 0; i < vowels.size(); ++i)
+    {
+        const Channel own (vowels[i].reflection.begin(), vowels[i].reflection.end());
+        const auto& next = vowels[(i + 1) % vowels.size()].reflection;
+        EXPECT_LT (peakOf (own), 0.99f) << i;
+        EXPECT_LT (peakOf (difference (own, { next.begin(), next.end() })), 0.5f) << i;
+    }
+}
+
+TEST (SpectralEffects, TalkBoxSpeaksTheVowelItShows)
+{
+    const std::tuple<float, const char*, double> cases[] { { 0.0f, "OO ", 200.0 },
+                                                           { 0.27f, "AH ", 800.0 },
+                                                           { 0.58f, "EE ", 300.0 } };
+
+    for (const auto& [place, name, firstFormant] : cases)
+    {
+        Rig rig ("TalkBox", { { "Vowel", place } });
+        EXPECT_EQ (rig.text ("Vowel"), name);
+        const auto output = slice (rig.run (buzz (second)).left, second / 2);
+        EXPECT_NEAR (findStrongestHarmonic (output, 100.0, 1000.0), firstFormant, 100.0) << name;
+    }
+}
+
+TEST (SpectralEffects, TalkBoxVowelFollowsTheBeatAndTheInput)
+{
+    const auto getPlace = [] (Rig& rig)
+    {
+        int64_t size = 0;
+        return *static_cast<const float*> (rig.module->getData (12, &size));
+    };
+
+    Rig swept ("TalkBox", { { "LfoSync", 1.0f }, { "LfoRate", 0.2f }, { "LfoWave", 0.4f }, { "LfoDepth", 1.0f } });
+    swept.context.songPosition = 1.0;
+    swept.run (silence (second / 2));
+    EXPECT_NEAR (getPlace (swept), 0.3f + 0.5f, 0.01f);
+
+    Rig played ("TalkBox", { { "EnvDepth", 1.0f }, { "EnvAttack", 0.0f }, { "EnvRelease", 0.0f } });
+    played.run (silence (second));
+    EXPECT_NEAR (getPlace (played), 0.3f + 0.5f, 0.01f);
+    played.run (noise (second));
+    EXPECT_NEAR (getPlace (played), 0.3f, 0.01f);
+}
