@@ -3,6 +3,7 @@
 #include "product/Linked.h"
 #include "support/RealtimeProbe.h"
 #include "support/ScratchFolder.h"
+#include "wrapper/StateBlock.h"
 
 #include <gmock/gmock.h>
 
@@ -69,6 +70,20 @@ TEST_F (Product, APresetFileCarriesTheWholeSound)
     EXPECT_EQ (other->GetCurrentPresetName(), "Mine");
     for (auto* parameter : other->getParameters())
         EXPECT_NEAR (parameter->getValue(), player[parameter->getName (100)].getValue(), 1e-6);
+}
+
+TEST_F (Product, APresetFileWithAForeignPatchIsRefusedByName)
+{
+    const ScratchFolder folder;
+    const auto file = juce::File (folder.GetPath()).getChildFile ("Theirs.xpl");
+    const auto state = StateBlock { 0, R"({"path":"@VtoInstrument","uid":"I","sourceProject":"ELSE"})", {} }.Write();
+    ASSERT_EQ (PluginPresetFile::Write (file, state, GetProductDescription(), "Theirs").code, 0);
+
+    testing::internal::CaptureStderr();
+    EXPECT_EQ (processor->LoadPresetFile (file), PresetLoadResult::invalidData);
+    EXPECT_THAT (testing::internal::GetCapturedStderr(),
+                 testing::HasSubstr ("Theirs.xpl\" was not loaded: belongs to another product"));
+    EXPECT_NE (processor->GetCurrentPresetName(), "Theirs");
 }
 
 TEST_F (Product, AStateCutAtAnyByteIsRefusedOrWhole)

@@ -1,0 +1,173 @@
+// The editor as a musician meets it: in a host's window, under a pointer that the X server moves.
+
+#include "host/Hosted.h"
+#include "support/RunningTrack.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+
+namespace
+{
+using Place = juce::Point<int>;
+
+constexpr int toolbarHeight = 35;
+const juce::Rectangle<int> page (960, 608), stopTimeDial (396, 440, 84, 96);
+const Place stopSymbol (480, 198), nextPresetInToolbar (339, 25);
+
+class HostWindow
+{
+public:
+    explicit HostWindow (juce::AudioPluginInstance& plugin, Place corner = { 40, 40 })
+        : editor (plugin.createEditorIfNeeded())
+    {
+        editor->setTopLeftPosition (corner);
+        editor->addToDesktop (0);
+        editor->setVisible (true);
+        EXPECT_TRUE (RunMessagesUntil ([this] { return ShowsRunning() || ShowsStopped(); }));
+    }
+
+    float GetScale() const { return float (editor->getWidth()) / float (page.getWidth()); }
+
+    void ClickInToolbar (Place place) const { ClickOnScreen (editor->getScreenPosition() + place); }
+    void Click (Place onPage) const { ClickOnScreen (ToScreen ({ onPage, onPage }).getPosition()); }
+
+    bool ShowsRunning() const { return GetStopColour().getRed() > 200 && GetStopColour().getGreen() < 100; }
+    bool ShowsStopped() const { return GetStopColour() == juce::Colours::white; }
+
+    juce::Image GetPicture() const { return Capture (editor->getScreenBounds()); }
+
+    /** Does something, and waits until that part of the page looks different. */
+    bool Changes (juce::Rectangle<int> onPage, const std::function<void()>& action) const
+    {
+        const auto getPixels = [&]
+        {
+            juce::MemoryOutputStream png;
+            juce::PNGImageFormat().writeImageToStream (Capture (ToScreen (onPage)), png);
+            return png.getMemoryBlock();
+        };
+
+        const auto before = getPixels();
+        action();
+        return RunMessagesUntil ([&] { return getPixels() != before; });
+    }
+
+private:
+    juce::Rectangle<int> ToScreen (juce::Rectangle<int> onPage) const
+    {
+        return (onPage.toFloat() * GetScale()).toNearestInt()
+               + editor->getScreenPosition().translated (0, toolbarHeight);
+    }
+
+    juce::Colour GetStopColour() const
+    {
+        return Capture (ToScreen ({ stopSymbol.x, stopSymbol.y, 4, 4 })).getPixelAt (0, 0);
+    }
+
+    void ClickOnScreen (Place place) const
+    {
+        XTestFakeMotionEvent (display.get(), -1, place.x, place.y, 0);
+        for (const auto down : { true, false })
+            XTestFakeButtonEvent (display.get(), Button1, down, 0);
+        XSync (display.get(), false);
+    }
+
+    juce::Image Capture (juce::Rectangle<int> area) const
+    {
+        auto* pixels = XGetImage (display.get(), DefaultRootWindow (display.get()), area.getX(), area.getY(),
+                                  unsigned (area.getWidth()), unsigned (area.getHeight()), AllPlanes, ZPixmap);
+        juce::Image picture (juce::Image::RGB, area.getWidth(), area.getHeight(), false, juce::SoftwareImageType());
+        for (int y = 0; y < area.getHeight(); ++y)
+            for (int x = 0; x < area.getWidth(); ++x)
+                picture.setPixelAt (x, y, juce::Colour (juce::uint32 (XGetPixel (pixels, x, y))).withAlpha (1.0f));
+        XDestroyImage (pixels);
+        return picture;
+    }
+
+    const std::unique_ptr<Display, int (*) (Display*)> display { XOpenDisplay (nullptr), XCloseDisplay };
+    const std::unique_ptr<juce::AudioProcessorEditor> editor;
+};
+
+/** The plug-in's settings file with one GUI scale, for instances that are made while it lives. */
+struct StoredScale
+{
+    explicit StoredScale (float scale)
+    {
+        file.create();
+        file.replaceWithText ("<PROPERTIES><VALUE name=\"GUI Scale\" val=\"" + juce::String (scale)
+                              + "\"/></PROPERTIES>");
+    }
+
+    ~StoredScale() { file.deleteFile(); }
+
+    const juce::File file { "~/.config/Corvane/Spindra II.settings" };
+};
+} // namespace
+
+TEST (Editor, AClickOnTheStopStopsTheSoundAtEveryScale)
+{
+    for (const auto scale : { 0.5f, 1.0f, 1.4f, 2.0f })
+    {
+        const StoredScale stored (scale);
+        Track track;
+        const RunningTrack sound (track.player);
+        const HostWindow window (*track.plugin);
+        ASSERT_NEAR (window.GetScale(), scale, 0.01);
+        ASSERT_TRUE (window.ShowsRunning());
+
+        // For people to look at.
+        RunMessagesFor (300);
+        juce::MemoryOutputStream png;
+        juce::PNGImageFormat().writeImageToStream (window.GetPicture(), png);
+        bundle.getSiblingFile ("editor-" + juce::String (juce::roundToInt (100 * scale)) + ".png")
+            .replaceWithData (png.getData(), png.getDataSize());
+
+        window.Click (stopSymbol);
+        EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak == 0 && window.ShowsStopped(); })) << scale;
+        EXPECT_EQ (track.player["Active"].getValue(), 1);
+
+        window.Click (stopSymbol);
+        EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak > 0.49f && window.ShowsRunning(); })) << scale;
+    }
+}
+
+TEST (Editor, AutomationMovesTheControlsOfItsOwnInstance)
+{
+    Track track, other;
+    const RunningTrack sound (track.player), otherSound (other.player);
+    const HostWindow window (*track.plugin), otherWindow (*other.plugin, { 1100, 40 });
+
+    EXPECT_TRUE (window.Changes (stopTimeDial, [&] { track.player["Stop Time"].setValue (0.3f); }));
+    track.player["Active"].setValue (1);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return window.ShowsStopped(); }));
+    EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak == 0; }));
+    EXPECT_TRUE (otherWindow.ShowsRunning());
+    EXPECT_GT (otherSound.peak, 0.49f);
+}
+
+TEST (Editor, APresetFromTheToolbarIsSeenAndHeard)
+{
+    Track track;
+    const HostWindow window (*track.plugin);
+    {
+        const RunningTrack sound (track.player);
+        EXPECT_TRUE (window.Changes (stopTimeDial, [&] { window.ClickInToolbar (nextPresetInToolbar); }));
+        EXPECT_TRUE (RunMessagesUntil ([&] { return track.player["Stop Time"].getCurrentValueAsText() == "120 ms"; }));
+    }
+
+    track.player["Active"].setValue (1);
+    EXPECT_EQ (track.Play (0.3).GetPeak (0.15, 0.3), 0);
+}
+
+TEST (Editor, OpensAndClosesAHundredTimesWhileSoundRunsAndPresetsLoad)
+{
+    Track track;
+    const RunningTrack sound (track.player);
+
+    for (int round = 0; round < 100; ++round)
+    {
+        track.plugin->setCurrentProgram (round % 8);
+        const HostWindow window (*track.plugin);
+    }
+    EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak > 0.49f; }));
+}
