@@ -1,12 +1,14 @@
 #include "datamodel/DataModelToMenuItem.h"
 
+#include "datamodel/Choices.h"
+
 namespace
 {
 /** Neighbouring steps whose texts begin with the same levels share those sub-menus. */
 std::shared_ptr<MenuItem> BuildMenu (const DataModelElementIndexAccessor& element)
 {
     const auto root = MenuItem::CreateSubMenu (element.GetName());
-    const auto numSteps = element.HasTextForValue() ? element.GetMaxIndex() + 1 : 0;
+    const auto numSteps = unsigned (GetNumChoices (element));
 
     for (unsigned step = 0; step < numSteps; ++step)
     {
@@ -44,7 +46,7 @@ void DataModelToMenuItem::ShowElement (int changes)
     // Nothing is written back meanwhile: that would round automation to the steps of the menu.
     const juce::ScopedValueSetter<bool> showing (showingElement, true);
 
-    if (changes & (rangeChange | textChange | nameChange | enabledChange))
+    if (changes & (choicesChange | nameChange))
     {
         menu.Set (element->IsEnabled() ? BuildMenu (*element) : nullptr);
         enabled.Set (element->IsEnabled());

@@ -192,6 +192,8 @@ TEST_F (Elements, MenusGroupNeighbouringSteps)
         EXPECT_EQ (Describe (*DataModelToMenuItem (element).menu.Get()), expected);
     }
 
+    element->range = { 0, 2e9 };
+    EXPECT_TRUE (DataModelToMenuItem (element).menu.Get()->children.empty());
     EXPECT_EQ (DataModelToMenuItem ({}).menu.Get(), nullptr);
 }
 

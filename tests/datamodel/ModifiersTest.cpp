@@ -1,9 +1,8 @@
 #include "datamodel/TestElements.h"
 #include "datamodel/modifiers/HoldingDataModel.h"
 #include "datamodel/modifiers/StandardModifiersDataModel.h"
+#include "support/CommaLocale.h"
 #include "support/MessageLoop.h"
-
-#include <clocale>
 
 namespace
 {
@@ -110,6 +109,7 @@ TEST_F (Modifiers, APathOverNothingIsEmpty)
 
     EXPECT_FALSE (Get (juce::String::repeatedString ("Invert/", 50000) + "P"));
     EXPECT_TRUE (Get (juce::String::repeatedString ("Invert/", 20) + "P"));
+    EXPECT_TRUE (Get (juce::String::repeatedString ("Hold/", 60) + "P")->IsEnabled());
 }
 
 TEST_F (Modifiers, ShowTexts)
@@ -123,6 +123,8 @@ TEST_F (Modifiers, ShowTexts)
         { "WithPrefix[x ]/WithSuffix[ Hz]/P", 0.5, "x 0.50 Hz" },
         { "DisplayValue[%.0f Hz]/P", 440.4, "440 Hz" },
         { "DisplayValue[%.1f %% of 5000]/P", 12.345, "12.3 % of 5000" },
+        { "DisplayValue[%g]/AffineMap[0.5,0.25]/P", 1, "0.75" },
+        { "DisplayValue[%.1e]/P", 1500, "1.5e+03" },
         { "DisplayValue[%s]/P", 0.5, "0.5" },
         { "DisplayValue[%n]/P", 0.5, "0.5" },
         { "DisplayValue[%d]/P", 0.5, "0.5" },
@@ -133,15 +135,13 @@ TEST_F (Modifiers, ShowTexts)
         { "DisplayValue[%.2000000000f]/P", 0.5, "0.5" },
     };
 
-    std::setlocale (LC_NUMERIC, "de_DE.UTF-8"); // where it is installed
+    const CommaLocale comma;
 
     for (const auto& [path, value, text] : cases)
     {
         p.value = value;
         EXPECT_EQ (Get (path)->GetDisplayString(), text) << path;
     }
-
-    std::setlocale (LC_NUMERIC, "C");
 }
 
 TEST_F (Modifiers, NamesAndTypedTexts)
@@ -268,6 +268,9 @@ TEST_F (Modifiers, StepsWithoutATextAreLeftOut)
     p.texts.set (0, "z");
     p.Announce (&ElementListener::OnTextChanged);
     EXPECT_EQ (lastHeardMaximum, 3);
+
+    p.ChangeRange ({ 0, 2e9 }); // more steps than could be searched
+    EXPECT_EQ (lastHeardMaximum, 2e9);
 }
 
 TEST_F (Modifiers, EnableByPosition)

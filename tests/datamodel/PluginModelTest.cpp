@@ -1,6 +1,7 @@
 #include "datamodel/FakePlugin.h"
 #include "datamodel/TestElements.h"
 #include "datamodel/ZunPluginDataModel.h"
+#include "support/CommaLocale.h"
 #include "support/MessageLoop.h"
 #include "support/RealtimeProbe.h"
 
@@ -198,6 +199,7 @@ TEST_F (PluginModel, ARefusedWriteShowsThePluginsValue)
     Heard<> knob (Get ("Parameter 3"));
     queues.StopAudioQueues();
     knob->SetValue (1);
+    EXPECT_EQ (knob.Take(), "all");
     EXPECT_EQ (knob->GetValue(), 0.5);
 }
 
@@ -211,6 +213,21 @@ TEST_F (PluginModel, WriteAndGestureOutliveTheirElement)
     Settle();
     EXPECT_TRUE (RunMessagesUntil ([&] { return plugin.log.size() == 4; }));
     EXPECT_EQ (TakeLog(), "host P3 begin, set P3 1.00, host P3 1.00, host P3 end");
+}
+
+TEST_F (PluginModelThreads, ClosingTheEditorInMidDragLosesNoWriteAndEndsTheGesture)
+{
+    Heard<> knob (Get ("Parameter 3"));
+    knob->SetGestureActive (true);
+    knob->SetValue (0.25);
+    Process();
+    knob->SetValue (0.5); // the host processes no more
+    model.reset();
+    EXPECT_EQ (TakeLog(), "host P3 begin, set P3 0.25, host P3 0.25, set P3 0.50, host P3 0.50");
+
+    Settle();
+    RunMessagesUntil ([&] { return ! plugin.log.isEmpty(); });
+    EXPECT_EQ (TakeLog(), "host P3 end");
 }
 
 TEST_F (PluginModel, OnlyFiniteValuesWithinTheRangeReachThePlugin)
@@ -285,6 +302,7 @@ TEST_F (PluginModel, IncrementsFollowTheStepCount)
 
 TEST_F (PluginModel, NumberEntryIsReadFromTheTexts)
 {
+    const CommaLocale comma;
     p3.toText = [] (float value) { return value == 1 ? "2.00 s" : value > 0.005f ? "7.5 ms" : "5.0 ms"; };
     const auto time = Get ("Parameter 3")->GetNumericInputDisplayData();
     EXPECT_EQ (std::tuple (time->GetMinimum(), time->GetMaximum(), time->GetNumDecimals()), std::tuple (5, 2000, 0));

@@ -1,12 +1,13 @@
 #include "datamodel/modifiers/FilterEmptyStringsElement.h"
 
+#include "datamodel/Choices.h"
 #include "datamodel/Positions.h"
 
 FilterEmptyStringsElement::FilterEmptyStringsElement (const ElementHandle& element)
     : FixedDelegatingElement (element), steps (element,
                                                [this] (int changes)
                                                {
-                                                   if (changes & (rangeChange | textChange | enabledChange))
+                                                   if (changes & choicesChange)
                                                        keptSteps.reset();
                                                })
 {
@@ -40,7 +41,7 @@ const std::vector<unsigned>& FilterEmptyStringsElement::GetKeptSteps()
     if (! keptSteps)
     {
         keptSteps.emplace();
-        const auto numSteps = steps->HasTextForValue() ? steps->GetMaxIndex() + 1 : 0;
+        const auto numSteps = unsigned (GetNumChoices (*steps));
 
         for (unsigned step = 0; step < numSteps; ++step)
             if (steps->GetTextForIndex (step).isNotEmpty())

@@ -12,7 +12,7 @@ HoldingElement::HoldingElement (const ElementHandle& element) : ReadOnlyDelegati
 
 bool HoldingElement::IsEnabled()
 {
-    const auto present = ReadRange();
+    const auto present = inner->GetValueRange();
     return inner->IsEnabled() && present.min <= 0 && present.max >= 0;
 }
 

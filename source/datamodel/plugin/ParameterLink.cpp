@@ -6,7 +6,9 @@ ParameterLink::ParameterLink (ThreadQueues& threadQueues, PluginWrapper& pluginW
     wrapper.AddListener (this);
 }
 
-ParameterLink::~ParameterLink()
+ParameterLink::~ParameterLink() { Detach(); }
+
+void ParameterLink::Detach()
 {
     // In this order: as long as the link listens, the audio thread may post another item.
     wrapper.RemoveListener (this);
@@ -15,14 +17,42 @@ ParameterLink::~ParameterLink()
 
 bool ParameterLink::Write (int index, float value)
 {
-    return PostToAudioThread ([this, index, value] { PassWrite (index, value); });
+    ForgetPassedWrites();
+
+    if (! PostToAudioThread ([this, index, value] { PassWrite (index, value); }))
+        return false;
+
+    postedWrites.push_back ({ index, value });
+    return true;
+}
+
+void ParameterLink::ForgetPassedWrites()
+{
+    postedWrites.erase (postedWrites.begin(), postedWrites.begin() + numPassedWrites.exchange (0));
+}
+
+void ParameterLink::FinishWrites()
+{
+    Detach();
+    ForgetPassedWrites();
+    const auto waiting = std::exchange (postedWrites, {});
+
+    if (waiting.empty())
+        return;
+
+    // Older writes are on their way back from the audio thread, and must not arrive last.
+    queues.RunQueues();
+
+    for (const auto& [index, value] : waiting)
+        wrapper.SetPluginParameterWrite (index, value);
 }
 
 void ParameterLink::PassWrite (int index, float value)
 {
     passingWrite.store ({ index, value });
     wrapper.SetPluginParameterWriteFromAudio (index, value);
-    const auto overtaken = passingWrite.exchange ({ -1, 0 }).value != value;
+    const auto overtaken = passingWrite.exchange (noWrite).value != value;
+    ++numPassedWrites;
 
     PostToMessageThread ([this, index, overtaken] { receiver.OnWriteDone (index, overtaken); });
 }

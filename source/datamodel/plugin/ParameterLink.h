@@ -2,6 +2,8 @@
 
 #include "wrapper/PluginWrapper.h"
 
+#include <deque>
+
 /** Carries parameter values between one model and one plug-in wrapper. It is all that the audio thread sees of the
     data model: queued items name a parameter by its index, so elements come and go without waiting for anybody, and a
     change costs the audio thread the same however many of them live.
@@ -30,16 +32,23 @@ public:
     /** False when the queue refuses the write. */
     bool Write (int index, float value);
 
+    /** The last call before the end, while the wrapper still lives. Writes that wait for the audio thread would end
+        with the link, so they go straight to the plug-in. */
+    void FinishWrites();
+
     PluginWrapper& wrapper;
 
 private:
-    /** The write that is passing the audio thread, with the last value reported for its parameter meanwhile. */
-    struct alignas (8) PassingWrite
+    struct alignas (8) ParameterValue
     {
-        int index; // -1: none
+        int index;
         float value;
     };
 
+    static constexpr ParameterValue noWrite { -1, 0 };
+
+    void Detach();
+    void ForgetPassedWrites();
     void PassWrite (int index, float value);
     /** True when a write to that parameter is passing, which then answers for the value. */
     bool LeaveWithPassingWrite (int index, float value);
@@ -48,6 +57,12 @@ private:
     void OnPluginParameterWritten (PluginWrapper*, int index, float, float value) override;
 
     Receiver& receiver;
-    std::atomic<PassingWrite> passingWrite { PassingWrite { -1, 0 } };
-    static_assert (std::atomic<PassingWrite>::is_always_lock_free);
+
+    /** The message thread's copy of what it has posted. The audio thread only counts how many of them have passed. */
+    std::deque<ParameterValue> postedWrites;
+    std::atomic<int> numPassedWrites { 0 };
+
+    /** The write that is passing the audio thread, with the last value reported for its parameter meanwhile. */
+    std::atomic<ParameterValue> passingWrite { noWrite };
+    static_assert (std::atomic<ParameterValue>::is_always_lock_free);
 };

@@ -8,6 +8,15 @@ PluginWrapperDataModel::PluginWrapperDataModel (ThreadQueues& threadQueues, Cons
     Reload();
 }
 
+void PluginWrapperDataModel::FinishEdits()
+{
+    if (link)
+        link->FinishWrites();
+
+    for (const auto& [index, element] : GetLiveElements<PluginWrapperElement>())
+        element->EndOpenGesture();
+}
+
 ElementPointer PluginWrapperDataModel::CreateElement (const int& index)
 {
     return std::make_shared<PluginWrapperElement> (link.get(), index);

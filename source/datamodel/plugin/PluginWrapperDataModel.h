@@ -10,6 +10,10 @@ class PluginWrapperDataModel : public SimpleDataModel<int>, private ParameterLin
 public:
     PluginWrapperDataModel (ThreadQueues&, ConstProperty<PluginWrapper*>& pluginWrapper);
 
+    /** Before the end of the model: the plug-in gets the writes that are under way, the host the end of each gesture.
+     */
+    void FinishEdits();
+
 private:
     ElementPointer CreateElement (const int& index) override;
     void Reload();

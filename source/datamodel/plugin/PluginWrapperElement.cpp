@@ -9,9 +9,10 @@ PluginWrapperElement::PluginWrapperElement (ParameterLink* parameterLink, int pa
 {
 }
 
-PluginWrapperElement::~PluginWrapperElement()
+PluginWrapperElement::~PluginWrapperElement() { EndOpenGesture(); }
+
+void PluginWrapperElement::EndOpenGesture()
 {
-    // An editor that closes in mid-drag must not leave the host recording.
     if (gestureActive)
         SetGestureActive (false);
 }
@@ -91,8 +92,12 @@ void PluginWrapperElement::SetValue (double number)
     if (! written)
         return;
 
-    // After a refused write the widget has to go back to what the plug-in has.
-    value = link->Write (index, *written) ? *written : ReadValue();
+    // After a refused write the widget has to go back to what the plug-in has. To the cache in front of this element
+    // that is no new value, so only the report that anything may have changed gets through.
+    if (! link->Write (index, *written))
+        return OnChanged (ReadValue());
+
+    value = *written;
     Announce (&ElementListener::OnValueChanged);
 }
 

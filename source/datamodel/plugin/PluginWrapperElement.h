@@ -29,6 +29,9 @@ public:
     bool HasValueForText() override;
     NumericInputPointer GetNumericInputDisplayData() override;
 
+    /** An editor that closes in mid-drag must not leave the host recording. */
+    void EndOpenGesture();
+
     /** Takes everything anew from the plug-in behind the link, which may be null. */
     void Reload (ParameterLink*);
 

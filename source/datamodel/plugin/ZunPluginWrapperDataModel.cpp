@@ -62,6 +62,8 @@ ZunPluginWrapperDataModel::ZunPluginWrapperDataModel (ThreadQueues& queues, Plug
 
 ZunPluginWrapperDataModel::~ZunPluginWrapperDataModel()
 {
+    models->parameters.FinishEdits();
+
     // Elements that live on let go, and tell their listeners, while all models still stand.
     pluginWrapper.Set (nullptr);
     parameterMap.Set (nullptr);
