@@ -193,7 +193,14 @@ void LoadEnabledSetting (Session& session, juce::PropertySet& settings)
 
 void StoreEnabledSetting (Session& session, juce::PropertySet& settings)
 {
-    settings.setValue (enabledKey, session.enabled.Get());
+    const auto enabled = session.enabled.Get();
+    settings.setValue (enabledKey, enabled);
+
+    // The choice is the user's and not one instance's; an event may well go to the session of another.
+    const std::lock_guard lock (sessionsMutex);
+
+    for (auto* other : sessions)
+        other->enabled.Set (enabled);
 }
 
 ScopedEvent::~ScopedEvent()

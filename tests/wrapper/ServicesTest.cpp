@@ -216,6 +216,7 @@ TEST_F (Services, OneInstanceDoesNotUndoTheSettingsOfAnother)
     Analytics::Session::GetCurrent()->enabled.Set (false);
     Analytics::StoreEnabledSetting (*Analytics::Session::GetCurrent(), values);
     second.reset();
+    EXPECT_FALSE (Analytics::Session::GetCurrent()->enabled.Get()) << "the opt-out holds for the first one too";
     OpenSettings ("Spindra II")->getUserSettings()->setValue ("GUI Scale", 1.5);
     first.reset();
 
