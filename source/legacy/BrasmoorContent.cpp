@@ -6,9 +6,9 @@ namespace
 {
 constexpr auto synthName = "Brasmoor";
 constexpr auto makerName = "Fenloft";
-constexpr auto synthId = MakeLegacyProductId ("BRSM");
+constexpr auto synthId = FourCharacterCode ("BRSM");
 
-struct Product
+struct LegacyProduct
 {
     int32_t id;
     const char* name;
@@ -16,14 +16,14 @@ struct Product
     int numInputs;
 };
 
-constexpr Product products[] = {
+constexpr LegacyProduct products[] = {
     { synthId, synthName, true, 2 },
-    { MakeLegacyProductId ("PLRN"), "Pellorin", true, 0 },
-    { MakeLegacyProductId ("KOVR"), "?", true, 0 },
-    { MakeLegacyProductId ("TEMB"), "?", true, 0 },
+    { FourCharacterCode ("PLRN"), "Pellorin", true, 0 },
+    { FourCharacterCode ("KOVR"), "?", true, 0 },
+    { FourCharacterCode ("TEMB"), "?", true, 0 },
 };
 
-Product FindProduct (int32_t id)
+LegacyProduct FindProduct (int32_t id)
 {
     for (const auto& product : products)
         if (product.id == id)

@@ -3,13 +3,9 @@
 // The legacy products by their four-character ids, and the two folders of the legacy synth.
 
 #include "wrapper/Paths.h"
+#include "wrapper/Product.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
-
-constexpr int32_t MakeLegacyProductId (const char (&code)[5])
-{
-    return code[0] << 24 | code[1] << 16 | code[2] << 8 | code[3];
-}
 
 inline bool IsBrasmoorSynth (const juce::PluginDescription& description) { return IsBrasmoorSynthPlugin (description); }
 bool IsBrasmoorSynthName (const juce::String& name);

@@ -61,6 +61,9 @@ void FileBatch::MakeFolder (const std::string& path)
 
 void FileBatch::Add (const std::string& path, const std::string& text)
 {
+    // A file that cannot be read was loaded as an empty one, and a rename would replace it whatever its permissions.
+    failed = failed || (access (path.c_str(), R_OK) != 0 && errno != ENOENT);
+
     if (failed)
         return;
 

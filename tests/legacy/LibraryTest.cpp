@@ -158,6 +158,20 @@ TEST_F (Library, AnUnreadableGroupListDoesNotLetTheFactoryIn)
     EXPECT_TRUE (Open().groups.empty());
 }
 
+TEST_F (Library, AListThatCannotBeReadIsNotSavedOver)
+{
+    factory.Write ("defaultLibrary", factoryDump);
+    Open();
+
+    // A link to itself, since permissions do not stop every user.
+    const auto list = user.GetPath() + "/0/0/patchList";
+    std::filesystem::remove (list);
+    std::filesystem::create_symlink (list, list);
+
+    EXPECT_FALSE (Open().SaveGroupList());
+    EXPECT_TRUE (std::filesystem::is_symlink (list));
+}
+
 TEST_F (Library, ImportsSayHowTheyWent)
 {
     const auto a = Item ("Group", "A"), category = Item ("Category", "C", Patch ("P"));
@@ -271,7 +285,7 @@ TEST_F (Library, DamagedFilesAreReadAsFarAsTheyGoAndLeftAlone)
 
 TEST (LegacyProducts, AreDescribedByTheirIds)
 {
-    EXPECT_TRUE (IsBrasmoorSynth (LegacyProductDescription (MakeLegacyProductId ("BRSM"))));
+    EXPECT_TRUE (IsBrasmoorSynth (LegacyProductDescription (FourCharacterCode ("BRSM"))));
     EXPECT_FALSE (IsBrasmoorSynthName ("brasmoor") || IsBrasmoorSynthName ("Brasmoor "));
 
     const auto describe = [] (int32_t id)
@@ -279,7 +293,7 @@ TEST (LegacyProducts, AreDescribedByTheirIds)
         const auto product = LegacyProductDescription (id);
         return product.fileOrIdentifier + " " + product.category + " " + juce::String (product.numInputChannels);
     };
-    EXPECT_EQ (describe (MakeLegacyProductId ("PLRN")), "ZUN:Pellorin Synth 0");
+    EXPECT_EQ (describe (FourCharacterCode ("PLRN")), "ZUN:Pellorin Synth 0");
     EXPECT_EQ (describe (1), "ZUN:? Effect 2");
 }
 
