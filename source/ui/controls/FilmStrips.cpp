@@ -1,6 +1,6 @@
 #include "ui/controls/FilmStrips.h"
 
-#include "ui/controls/SharpImages.h"
+#include "ui/controls/Pictures.h"
 
 FilmStripMemoryPainter::FilmStripMemoryPainter (juce::Image strip, unsigned frames)
     : image (std::move (strip)), numFrames (frames)
@@ -12,8 +12,13 @@ FilmStripMemoryPainter::FilmStripMemoryPainter (juce::Image strip, unsigned fram
 void FilmStripMemoryPainter::Paint (juce::Graphics& g, juce::Rectangle<int> area, unsigned frame)
 {
     const auto height = GetFrameHeight();
-    if (frame < numFrames)
-        DrawSharpImage (g, image, { 0, int (frame) * height, GetWidth(), height }, area.toFloat());
+    if (frame >= numFrames || height == 0)
+        return;
+
+    // The frame is cut out first, so that the interpolation takes nothing from its neighbours.
+    const auto sharp = GetSharpPicture (g, image);
+    const juce::Rectangle part (0, int (frame) * height, GetWidth(), height);
+    g.drawImage (sharp.getClippedImage (part * (sharp.getWidth() / GetWidth())), area.toFloat());
 }
 
 int GetNearestFrame (float value, int numFrames)

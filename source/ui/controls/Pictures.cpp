@@ -166,11 +166,38 @@ juce::Image GetResourcePicture (const juce::String& name)
     }
 }
 
+namespace
+{
+constexpr auto doubleSize = "doubleSize";
+
+struct Twin : juce::ReferenceCountedObject
+{
+    explicit Twin (std::function<juce::Image()> function) : get (std::move (function)) {}
+
+    const std::function<juce::Image()> get;
+};
+
+juce::Image GetTwinOrSelf (const juce::Image& image)
+{
+    const auto* twin = dynamic_cast<Twin*> ((*image.getProperties())[doubleSize].getObject());
+    const auto doubled = twin != nullptr ? twin->get() : juce::Image();
+    return doubled.getBounds() == image.getBounds() * 2 ? doubled : image;
+}
+} // namespace
+
+void AttachDoubleSize (juce::Image& image, std::function<juce::Image()> getTwin)
+{
+    if (image.isValid())
+        image.getProperties()->set (doubleSize, new Twin (std::move (getTwin)));
+}
+
 juce::Image GetSharpPicture (juce::Graphics& g, const juce::Image& image)
 {
     const auto scale = g.getInternalContext().getPhysicalPixelScaleFactor();
-    if (scale == 1 || image.isNull() || ! image.getProperties()->contains (artworkIndex))
+    if (scale == 1 || image.isNull())
         return image;
+    if (! image.getProperties()->contains (artworkIndex))
+        return scale > 1.01f ? GetTwinOrSelf (image) : image; // a rotation leaves the scale a hair off 1
 
     const int index = (*image.getProperties())[artworkIndex];
     auto& rendered = GetRendered (index);

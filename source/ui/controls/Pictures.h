@@ -8,10 +8,15 @@ juce::Image GetPicture (const juce::String& name);
 /** "graphics/<name>.png" of the resources; where that is missing, the built-in picture of the name, or none. */
 juce::Image GetResourcePicture (const juce::String& name);
 
-/** A built-in picture drawn again for the pixels that a scaled context really has. Any other image comes back as it is.
- */
+/** Gives an image and all its copies a twin of twice the size. The function is asked only where the image is drawn
+    enlarged, and may answer a null image. */
+void AttachDoubleSize (juce::Image&, std::function<juce::Image()> getTwin);
+
+/** The picture with the pixels that a scaled context really has: a built-in one drawn again, or the twin of another.
+    Any other image comes back as it is. */
 juce::Image GetSharpPicture (juce::Graphics&, const juce::Image&);
 
-/** Draws any image at its own size; built-in pictures stay sharp at every scale. A mask takes the current colour. */
+/** Draws any image at its own size; built-in pictures and those with a twin stay sharp. A mask takes the current
+ * colour. */
 void DrawPicture (juce::Graphics&, const juce::Image&, juce::Point<int> topLeft, bool asMask = false);
 void DrawPictureCentred (juce::Graphics&, const juce::Image&, juce::Rectangle<int> area, bool asMask = false);

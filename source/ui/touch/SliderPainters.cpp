@@ -29,10 +29,9 @@ void TouchKnobRotatingImagePainter::Paint (Graphics& g, Area bounds, double valu
         * std::min (float (bounds.getWidth()) / extent.getWidth(), float (bounds.getHeight()) / extent.getHeight());
     const auto draw = [&] (const juce::Image& image, float angle)
     {
-        g.drawImageTransformed (image, juce::AffineTransform::translation (-image.getBounds().getCentre())
-                                           .rotated (angle)
-                                           .scaled (scale)
-                                           .translated (bounds.getCentre()));
+        const Graphics::ScopedSaveState state (g);
+        g.addTransform (juce::AffineTransform::rotation (angle).scaled (scale).translated (bounds.getCentre()));
+        DrawPicture (g, image, -image.getBounds().getCentre());
     };
 
     g.setOpacity (1);

@@ -32,7 +32,8 @@ void DrawPlaced (Graphics& g, const juce::Image& image, Area area, int placement
 {
     g.setOpacity (1);
     if (! area.isEmpty())
-        g.drawImage (image, area.toFloat(), placement);
+        g.drawImage (GetSharpPicture (g, image),
+                     juce::RectanglePlacement (placement).appliedTo (image.getBounds().toFloat(), area.toFloat()));
 }
 
 FloatArea GetCircle (juce::Point<float> centre, float radius)
@@ -190,6 +191,9 @@ void TouchLookAndFeel::DrawKnobDial (Graphics& g, int size, const juce::Point<fl
         g.fillEllipse (FloatArea (side, side).reduced (inset));
     }
 
+    FillRingSegment (g, centre, TouchColours::SliderBackground, side / 2 - outerInset, side / 2 - innerInset,
+                     trackStart, trackEnd);
+
     constexpr int steps = 64;
     g.setColour (TouchColours::OverlayColour3);
     for (int step = 0; step <= steps; ++step)
@@ -228,5 +232,6 @@ void TouchLookAndFeel::DrawFaderTrack (Graphics& g, int width, int height, int t
 void TouchLookAndFeel::DrawFaderCap (Graphics& g, int width, int height, const juce::Image& cap, double proportion)
 {
     g.setOpacity (1);
-    DrawPicture (g, cap, { (width - cap.getWidth()) / 2, GetCapTop (height, cap, proportion) + 2 });
+    const auto top = std::min (GetCapTop (height, cap, proportion) + 2, height - cap.getHeight());
+    DrawPicture (g, cap, { (width - cap.getWidth()) / 2, top });
 }

@@ -1,6 +1,6 @@
 #include "ui/widgets/PageAssets.h"
 
-#include "ui/controls/SharpImages.h"
+#include "ui/controls/Pictures.h"
 #include "ui/widgets/PictureFiles.h"
 
 namespace

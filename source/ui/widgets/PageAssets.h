@@ -43,7 +43,7 @@ public:
     void PreloadImage (const juce::String& name, const juce::File& folder);
     void PreloadFilmStrip (unsigned numFrames, const juce::String& name, const juce::File& folder);
 
-    /** Waits for the pixels. Draw them with `DrawSharpImage`. */
+    /** Waits for the pixels. Draw them with `DrawPicture`. */
     juce::Image GetImage (const juce::String& name) const;
 
     /** Does not wait: the strip does, when it is first measured or painted. */

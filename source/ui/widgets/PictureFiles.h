@@ -10,5 +10,5 @@
     or pages that hold it. */
 std::optional<juce::File> FindPicture (const juce::String& name, const juce::File& folder);
 
-/** A null image for a file that is missing, damaged or absurdly large. Any thread. */
+/** PNG or JPEG. A null image for a file that is missing, damaged or absurdly large. Any thread. */
 juce::Image DecodePicture (const juce::File&);

@@ -66,6 +66,13 @@ juce::String TextStyleData::ApplyCase (const juce::String& text) const
     return textCase == Case::UpperCase ? text.toUpperCase() : textCase == Case::LowerCase ? text.toLowerCase() : text;
 }
 
+void TextStyleData::ApplyTo (juce::Label& label) const
+{
+    label.setFont (font.GetFont());
+    label.setColour (juce::Label::textColourId, colour);
+    label.setJustificationType (justification);
+}
+
 void TouchOverlayData::Action::Load (const Node& node)
 {
     node.RequireVersion (1);

@@ -79,6 +79,9 @@ struct TextStyleData
 
     void Load (const Node&);
     juce::String ApplyCase (const juce::String&) const;
+
+    /** Font, colour and justification. */
+    void ApplyTo (juce::Label&) const;
 };
 
 /** What the page needs to know of any component before it builds it. */

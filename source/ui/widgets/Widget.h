@@ -47,6 +47,13 @@ inline float LimitCoordinate (double coordinate)
     return std::isnan (coordinate) ? 0.0f : float (juce::jlimit (-limit, limit, coordinate));
 }
 
+/** Into 0 to 1; not-a-number becomes 0. */
+template <class T = float>
+T LimitToUnit (double value)
+{
+    return T (value > 0 ? std::min (value, 1.0) : 0);
+}
+
 /** Towards zero. */
 inline int ToPixels (double coordinate) { return int (LimitCoordinate (std::trunc (coordinate))); }
 

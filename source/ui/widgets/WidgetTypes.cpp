@@ -3,11 +3,43 @@
 #include "ui/widgets/CustomComponent.h"
 
 // Each stands at the end of its widget's file.
+WidgetType ButtonType();
+WidgetType ComboBoxType();
+WidgetType DecoratorType();
+WidgetType EditNumberSliderType();
+WidgetType HaloDisplayType();
+WidgetType ImageType();
+WidgetType IndicatorType();
+WidgetType KnobType();
+WidgetType MeterType();
+WidgetType PathType();
+WidgetType PlotterType();
 WidgetType XYPadType();
+WidgetType TouchButtonType();
+WidgetType TouchComboBoxType();
+WidgetType TouchEnvelopeType();
+WidgetType EnvelopeOverlayType();
+WidgetType FocusFrameType();
+WidgetType TouchKnobType();
+WidgetType KnobOverlayType();
+WidgetType LabelType();
+WidgetType MenuOverlayType();
+WidgetType NumericOverlayType();
+WidgetType SeparatorType();
+WidgetType TouchSliderType();
+WidgetType TextEditOverlayType();
 
 const WidgetType* FindWidgetType (const juce::String& name)
 {
-    static const WidgetType types[] { XYPadType() };
+    static const WidgetType types[] {
+        ButtonType(),         ComboBoxType(),       DecoratorType(),     EditNumberSliderType(),
+        HaloDisplayType(),    ImageType(),          IndicatorType(),     KnobType(),
+        MeterType(),          PathType(),           PlotterType(),       XYPadType(),
+        TouchButtonType(),    TouchComboBoxType(),  TouchEnvelopeType(), EnvelopeOverlayType(),
+        FocusFrameType(),     TouchKnobType(),      KnobOverlayType(),   LabelType(),
+        MenuOverlayType(),    NumericOverlayType(), SeparatorType(),     TouchSliderType(),
+        TextEditOverlayType()
+    };
 
     for (const auto& type : types)
         if (type.name == name)

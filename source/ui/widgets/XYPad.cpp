@@ -1,4 +1,4 @@
-#include "ui/controls/SharpImages.h"
+#include "ui/controls/Pictures.h"
 #include "ui/widgets/Widget.h"
 
 /** A picture that is dragged across an area, and sets one element with each axis. */
@@ -35,7 +35,7 @@ public:
         MoveHandle();
     }
 
-    void paint (juce::Graphics& g) override { DrawSharpImageAt (g, handle, handleArea.getX(), handleArea.getY()); }
+    void paint (juce::Graphics& g) override { DrawPicture (g, handle, handleArea.getPosition()); }
 
     void mouseDown (const juce::MouseEvent& event) override
     {

@@ -1,0 +1,58 @@
+#include "ui/touch/MenuOverlay.h"
+
+#include "datamodel/DataModelToMenuItem.h"
+#include "ui/widgets/Choices.h"
+#include "ui/widgets/TouchWidget.h"
+
+/** A full-height menu of the choices that an element has when the page is built. */
+class TouchConnectableMenuOverlay : public TouchConnectableOverlay
+{
+public:
+    struct Data : PlainOverlayData
+    {
+        bool withNumbers = false; // files must have it, but the menu looks the same either way
+
+        void Load (const Node& node)
+        {
+            PlainOverlayData::Load (node);
+            node.Read ("withNumbers", withNumbers);
+        }
+    };
+
+    TouchConnectableMenuOverlay (const Data& data, const WidgetContext& context)
+        : TouchConnectableOverlay (data.name, context),
+          element (context.GetElement (data.handleName), [this] (int) { view.SetSelectedItemId (GetSelectedId()); })
+    {
+        view.SetMenu (MakeMenu());
+        view.itemChosen.Connect (&TouchConnectableMenuOverlay::OnEntryChosen, this);
+        CloseOn (view.closeRequested);
+        view.setSize (426, screenHeight);
+        addAndMakeVisible (view);
+    }
+
+private:
+    int GetSelectedId() const { return int (element->GetIndex() + 1); }
+
+    std::shared_ptr<Menu> MakeMenu() const
+    {
+        auto menu = std::make_shared<Menu> (element->GetName().toUpperCase());
+        if (GetNumChoices (*element) > 0)
+        {
+            menu->root = DataModelToMenuItem (element->GetHandle()).menu.Get();
+            menu->selectedId.Set (GetSelectedId());
+        }
+        return menu;
+    }
+
+    void OnEntryChosen (int id)
+    {
+        if (id > 0)
+            WriteInGesture (*element, unsigned (id - 1));
+        FireFocusLostActions();
+    }
+
+    TouchMenuOverlay view;
+    ChoiceBinding element;
+};
+
+WidgetType MenuOverlayType() { return DescribeWidget<TouchConnectableMenuOverlay> ("MenuOverlay"); }

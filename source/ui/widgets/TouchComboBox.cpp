@@ -1,0 +1,71 @@
+#include "ui/touch/ComboBox.h"
+#include "ui/widgets/Choices.h"
+#include "ui/widgets/Widget.h"
+
+/** Shows the current choice of a stepped element, and takes another by its number on the keypad. It has no menu of its
+    own: pages open one with an action. */
+class TouchConnectableComboBox : public ConnectableComponent
+{
+public:
+    struct Data : OneHandleData<>
+    {
+        TextStyleData textStyle;
+
+        void Load (const Node& node)
+        {
+            node.RequireVersion (1);
+            node.Read ("textStyle", textStyle);
+            node.Read ("handleName", handleName);
+        }
+    };
+
+    TouchConnectableComboBox (const Data& data, const WidgetContext& context)
+        : ConnectableComponent (data.name, context),
+          element (context.GetElement (data.handleName), [this] (int changes) { ShowElement (changes); }),
+          box (nullptr, element->GetName().toUpperCase(), GetOptions())
+    {
+        box.SetStyle (TouchComboBoxBase::Style::ValueOnly);
+        box.SetTextColour (data.textStyle.colour);
+        ShowElement (anyChange);
+
+        box.valueChangedByUser.Connect (*this, [this] (unsigned item) { element->SetIndex (std::max (item, 1u) - 1); });
+        box.gestureActive.Connect (*this, [this] (bool begin) { element->SetGestureActive (begin); });
+        AddFullSize (box);
+        new FollowingTouchTarget (&box, this, {}); // deletes itself with this widget
+    }
+
+private:
+    static TouchComboBoxBase::Options GetOptions()
+    {
+        TouchComboBoxBase::Options options;
+        options.actsAsButton = true;
+        return options;
+    }
+
+    static juce::String OrDash (const juce::String& text) { return text.isEmpty() ? "-" : text; }
+
+    // Position p of the element is item p + 1.
+    void ShowElement (int changes)
+    {
+        if (changes & nameChange)
+            box.SetHeaderText (element->GetName().toUpperCase());
+        if (changes & choicesChange)
+            FillList();
+
+        box.SetValue (element->GetIndex() + 1, Notification::None);
+        box.ChangeCurrentItemText (OrDash (element->GetDisplayString()));
+    }
+
+    void FillList()
+    {
+        box.ClearItems();
+        const auto count = element->IsEnabled() ? GetNumChoices (*element) : 1;
+        for (int position = 0; position < count; ++position)
+            box.AddItem (position + 1, OrDash (element->GetTextForIndex (unsigned (position))));
+    }
+
+    ChoiceBinding element;
+    TouchComboBox<unsigned> box;
+};
+
+WidgetType TouchComboBoxType() { return DescribeWidget<TouchConnectableComboBox> ("ComboBox"); }
