@@ -80,6 +80,12 @@ void add (const std::string& title, const char* name, const Rig::Settings& setti
     add ("RotarySpeaker/B", "RotarySpeaker", { { "Model", 1.0f } });
     add ("Spectral/scattered", "Spectral", { { "Stereo", 1.0f }, { "HarmOn", 1.0f } });
     add ("Vocoder/digital", "Vocoder", { { "Mode", 0.0f }, { "Formant", 0.0f } });
+    add ("AnimatedReverb/swept", "AnimatedReverb", { { "RevModDepth", 1.0f }, { "LFOTarget", 0.0f } });
+    add ("DattorroReverb/swept", "DattorroReverb", { { "ModulationAmount", 0.5f } });
+    add ("ModReverb/infinite", "ModReverb", { { "OctaveMode", 1.0f }, { "ModulationAmount", 0.5f } });
+    add ("StereoReverb/hall", "StereoReverb", { { "ERType", 11.0f / 15 } });
+    add ("VocalDoubler/eight", "VocalDoubler", { { "VoiceNum", 1.0f } });
+    add ("VocalHarmonizer/low", "VocalHarmonizer", { { "Range", 0.0f } });
     return true;
 }();
 } // namespace

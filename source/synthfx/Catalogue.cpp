@@ -34,6 +34,16 @@
 #include "synthfx/modulation/VintageFlanger.h"
 #include "synthfx/modulation/VintagePhaser.h"
 #include "synthfx/modulation/VintageTremolo.h"
+#include "synthfx/pitch/AutoTune.h"
+#include "synthfx/pitch/PitchShifter.h"
+#include "synthfx/pitch/VocalDoubler.h"
+#include "synthfx/pitch/VocalHarmonizer.h"
+#include "synthfx/reverb/AnimatedReverb.h"
+#include "synthfx/reverb/EconomyReverb.h"
+#include "synthfx/reverb/NonLinearReverb.h"
+#include "synthfx/reverb/PlateReverbs.h"
+#include "synthfx/reverb/SpringReverb.h"
+#include "synthfx/reverb/StereoReverb.h"
 #include "synthfx/spectral/FrequencyShifter.h"
 #include "synthfx/spectral/PitchShift.h"
 #include "synthfx/spectral/Spectral.h"
@@ -89,6 +99,23 @@ const std::vector<CatalogueEntry>& getCatalogue()
         // Stereo
         { "StereoPanTrim", create<StereoPanTrim> },
         { "StereoWidth", create<StereoWidth> },
+
+        // Reverbs
+        { "AnimatedReverb", create<AnimatedReverb> },
+        { "DattorroReverb", create<DattorroReverb> },
+        { "DattorroReverbSimplified", create<DattorroReverbSimplified> },
+        { "EconomyReverb", create<EconomyReverb> },
+        { "ModReverb", create<ModReverb> },
+        { "NonLinearReverb", create<NonLinearReverb> },
+        { "SpringReverb", create<SpringReverb> },
+        { "StereoReverb", create<StereoReverb> },
+        { "StereoReverbSimplified", create<StereoReverbSimplified> },
+
+        // Pitch and voice
+        { "AutoTune", create<AutoTune> },
+        { "PitchShifter", create<PitchShifter> },
+        { "VocalDoubler", create<VocalDoubler> },
+        { "VocalHarmonizer", create<VocalHarmonizer> },
 
         // Delays
         { "DJDelay", create<DJDelay> },

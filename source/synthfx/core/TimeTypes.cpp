@@ -43,7 +43,7 @@ float qvParameterTypeReverbDecay::textToValue (const char* text, float current) 
     const float seconds = readNumber (text, NAN);
 
     if (std::isnan (seconds))
-        return current;
+        return text != nullptr && std::string_view (text).find ("inf") != std::string_view::npos ? 1.0f : current;
 
     return seconds < min ? 0.0f : (seconds > max ? 1.0f : (seconds - min) / (seconds + 1.0f));
 }

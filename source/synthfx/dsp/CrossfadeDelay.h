@@ -1,0 +1,55 @@
+#pragma once
+
+#include "synthfx/dsp/Ring.h"
+
+namespace Belvik::Qz4M
+{
+/** A delay of whole frames that takes up its newest length at fixed intervals, fading over from the one before. */
+template <typename Sample>
+class CrossfadeDelay
+{
+public:
+    void setup (float rate, float longestSeconds, float fadeSeconds)
+    {
+        line.resize (int (longestSeconds * rate) + 1);
+        increment = 1.0f / (fadeSeconds * rate);
+        requested = 0;
+        snap();
+    }
+
+    int getLongestDelay() const { return std::max (line.size() - 1, 0); }
+    void setDelay (int frames) { requested = std::clamp (frames, 0, getLongestDelay()); }
+
+    void snap()
+    {
+        previous = current = requested;
+        position = 0.0f;
+    }
+
+    void write (Sample x) { line.write (x); }
+
+    /** Once per frame; before `write` it lies a frame further back. */
+    Sample read()
+    {
+        if ((position += increment) > 1.0f)
+        {
+            position = 0.0f;
+            previous = current;
+            current = requested;
+        }
+
+        return lerp (line.at (previous), line.at (current), position);
+    }
+
+    Sample process (Sample x)
+    {
+        write (x);
+        return read();
+    }
+
+private:
+    Ring<Sample> line;
+    int requested = 0, current = 0, previous = 0;
+    float position = 0.0f, increment = 0.0f;
+};
+} // namespace Belvik::Qz4M

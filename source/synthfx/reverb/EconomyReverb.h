@@ -1,0 +1,51 @@
+#pragma once
+
+#include "synthfx/dsp/Followers.h"
+#include "synthfx/reverb/HouseholderLines.h"
+#include "synthfx/reverb/Reverb.h"
+#include "synthfx/reverb/Switching.h"
+
+namespace Belvik::Qz4M
+{
+/** The cheapest reverb: one mono diffuser in front of four lines. */
+class EconomyReverb final : public StereoEffect
+{
+public:
+    EconomyReverb (qvDSP_Parent*, HostContext*);
+
+private:
+    enum Slot
+    {
+        preDelaySlot,
+        timeSlot,
+        lowCutSlot,
+        highCutSlot,
+        dampingSlot,
+        sizeSlot,
+        widthSlot,
+        mixSlot
+    };
+
+    static constexpr size_t sections = 6;
+
+    void reset() override;
+    void apply (int slot, float v) override;
+    void settle() override;
+    void render (Block) override;
+    bool isBusy() const override { return wet.isPending(); }
+    void rest (int) override { wet.snap(); }
+    void placeTaps();
+    float diffuse (float x);
+
+    BandLimiter<float> band;
+    SegmentedLine<float> diffuser; ///< the sections, then the pre-delay
+    std::array<int, sections + 2> borders {};
+    std::array<float, sections> gains {};
+    HouseholderLines lines;
+    int leftTap = 0, rightTap = 0;
+    float feedback = 0.0f, damping = 1.0f;
+    MoveDetector preDelayKnob, sizeKnob;
+    MutingGain wet { 0.01f };
+    Glide dry, narrowing;
+};
+} // namespace Belvik::Qz4M

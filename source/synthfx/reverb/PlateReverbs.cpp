@@ -1,0 +1,273 @@
+#include "synthfx/reverb/PlateReverbs.h"
+
+#include "synthfx/dsp/Generators.h"
+
+namespace Belvik::Qz4M
+{
+namespace
+{
+/** Shows the shares of the plain and the granular signal. */
+struct qvParameterTypeOctavesMix : qvParameterTypeFloat
+{
+    qvParameterTypeOctavesMix() : qvParameterTypeFloat ("%.2f", nullptr, 0.0f, 100.0f) {}
+
+    void valueToText (Text& out, float v) const override
+    {
+        const double share = std::floor (100.0f * v);
+        printText (out, "%03.0f/%03.0f", 100.0 - share, share);
+    }
+
+    /** Of a pair as it is shown, the second number is the value. */
+    float textToValue (const char* text, float current) const override
+    {
+        const auto slash = std::string_view (text != nullptr ? text : "").find ('/');
+        return qvParameterTypeFloat::textToValue (slash != std::string_view::npos ? text + slash + 1 : text, current);
+    }
+};
+
+const qvParameterTypeOctavesMix granularMix;
+const qvParameterTypeString shimmerModes { "Once|Infinite" };
+const qvParameterTypeSquared sweepRate { "%.2f", "Hz", 0.01f, 10.0f };
+const qvParameterTypeFloat grainLength { "%.2f", "ms", 10.0f, 100.0f };
+const qvParameterTypeInt grainPitch { "%+d", "semis", -24, 48, 12 };
+
+const ParameterDescriptor plateRows[] {
+    { "PreDelay", "Pre-Delay", &types::preDelay, 0.25f },
+    { "PreLowCut", "Pre-Low Cut", &types::lowCut, 0.5f },
+    { "PreHighCut", "Pre-High Cut", &types::highCut, 0.5f },
+    { "Diffusion", "Diffusion", &types::percent, 0.5f },
+    { "Decay", "Decay", &types::percent, 0.75f },
+    { "DampingLowCut", "Damping (Low)", &types::lowCut, 0.5f },
+    { "DampingHighCut", "Damping (High)", &types::highCut, 0.5f },
+};
+
+const ParameterDescriptor outputRows[] {
+    { "ModulationSpeed", "Modulation Speed", &sweepRate, 0.0f },
+    { "ModulationAmount", "Modulation Amount", &types::percent, 0.0f },
+    { "StereoWidth", "Stereo Width", &types::percent, 0.5f },
+    { "Mix", "Dry/Wet Mix", &types::percent, 0.15f },
+};
+
+const std::initializer_list<ParameterDescriptor> octaveRows {
+    { "OctaveMix", "Octaves", &types::percent, 0.25f },
+    { "OctaveMode", "Octaves Mode", &shimmerModes, 0.0f },
+    { "OctaveFeedback", "Octaves Feedback", &types::biPercent, 0.5f },
+};
+
+const std::initializer_list<ParameterDescriptor> granularRows {
+    { "OctaveMix", "Base/Granular Mix", &granularMix, 0.25f },
+    { "OctaveMode", "Granular Mode", &shimmerModes, 0.0f },
+    { "OctaveFeedback", "Granular Feedback", &types::biPercent, 0.5f },
+};
+
+const std::initializer_list<ParameterDescriptor> grainRows {
+    { "GrainLength", "Grain Length", &grainLength, 0.1111f },
+    { "GrainPitch", "Grain Pitch", &grainPitch, 0.75f },
+    { "GrainShape", "Grain Shape", &types::percent, 0.28f },
+    { "GrainSkew", "Grain Skew", &types::biPercent, 0.5f },
+};
+
+constexpr float shimmerSeconds = 0.75f;
+constexpr auto unchanged = [] (float x) { return x; };
+
+inline Quad readLanes (const Ring<float>& line, QuadInt delays, Quad parts)
+{
+    const auto read = [&] (int lane) { return line.read (delays[lane], parts[lane]); };
+    return Quad { read (0), read (1), read (2), read (3) };
+}
+} // namespace
+
+PlateReverb::PlateReverb (qvDSP_Parent* parent, HostContext* hostContext, Rows shimmerRows, Rows ownRows)
+    : StereoEffect (parent, hostContext), missingSlots (speedSlot - shimmerMixSlot - int (shimmerRows.size()))
+{
+    std::vector<ParameterDescriptor> table (std::begin (plateRows), std::end (plateRows));
+    table.insert (table.end(), shimmerRows);
+    table.insert (table.end(), std::begin (outputRows), std::end (outputRows));
+    table.insert (table.end(), ownRows);
+    setParameterTable (table.data(), int64_t (table.size()), int64_t (table.size()));
+    addGlides (mix);
+}
+
+void PlateReverb::reset()
+{
+    preDelayLine.resize (int (0.25f * sampleRate));
+    plate.prepare (sampleRate);
+}
+
+void PlateReverb::apply (int slot, float v)
+{
+    switch (slot < shimmerMixSlot ? slot : slot + missingSlots)
+    {
+        case preDelaySlot:
+            preDelay = int (float (preDelayLine.size() - 1) * v);
+            break; // presets rely on the linear law
+        case preLowCutSlot: plate.inputBand.lowCut.coefficient = cutoffOf (slot); break;
+        case preHighCutSlot: plate.inputBand.highCut.coefficient = cutoffOf (slot); break;
+        case diffusionSlot: plate.setDiffusion (v); break;
+        case decaySlot: plate.decay = 0.1f + 0.899f * v * (2.0f - v); break;
+        case dampingLowSlot: plate.damping.lowCut.coefficient = cutoffOf (slot); break;
+        case dampingHighSlot: plate.damping.highCut.coefficient = cutoffOf (slot); break;
+        case speedSlot: plate.setSweepRate (displayOf (slot) * inverseSampleRate); break;
+        case amountSlot: depth.target = 0.5f * v; break;
+        case widthSlot: width = v; break;
+        case mixSlot: mix.target = v; break;
+        default: break;
+    }
+}
+
+template <typename AtInput, typename InTank>
+void PlateReverb::renderPlate (Block block, float crossFeed, AtInput&& atInput, InTank&& inTank)
+{
+    depth.begin (0.5f * controlStep);
+
+    block.transform (
+        [&] (Stereo x)
+        {
+            preDelayLine.write (mid (x));
+            const Stereo fed = plate.feed (atInput (preDelayLine.at (preDelay)));
+            const Stereo y = plate.circulate (Stereo { fed[0], inTank (fed[1]) }, depth.next());
+            return lerp (x, (y + crossFeed * swapped (y)) * outputGain, mix.next());
+        });
+}
+
+//==============================================================================
+DattorroReverbSimplified::DattorroReverbSimplified (qvDSP_Parent* parent, HostContext* hostContext)
+    : PlateReverb (parent, hostContext, {})
+{
+}
+
+void DattorroReverbSimplified::render (Block block) { renderPlate (block, -bipolar (width), unchanged, unchanged); }
+
+//==============================================================================
+void OctaveShifter::prepare (float rate)
+{
+    const auto length = int (shimmerSeconds * rate);
+    line.resize (length);
+    delays = length - 2 - QuadInt { 1, length / 4, length / 2, 3 * length / 4 };
+    gain = 1.0f / float (length);
+}
+
+inline float OctaveShifter::process (float x, float feedback)
+{
+    const Quad behind = toFloat (delays), ahead = float (line.size()) - behind;
+    const float y = gain * sum (readLanes (line, delays, Quad {} + 0.5f) * (behind < ahead ? behind : ahead));
+    delays = (delays > 0 ? delays : line.size()) - 1;
+    line.write (x + feedback * y);
+    return y;
+}
+
+DattorroReverb::DattorroReverb (qvDSP_Parent* parent, HostContext* hostContext)
+    : PlateReverb (parent, hostContext, octaveRows)
+{
+    outputGain = 1.0f;
+}
+
+bool DattorroReverb::handleMessage (uint32_t code, void*, int64_t)
+{
+    if (code == fourCC ("gain"))
+        outputGain = 0.25f;
+
+    return code == fourCC ("gain");
+}
+
+void DattorroReverb::reset()
+{
+    PlateReverb::reset();
+    shifter.prepare (sampleRate);
+}
+
+void DattorroReverb::render (Block block)
+{
+    const auto shift = [this, amount = 0.75f * valueOf (shimmerMixSlot), feedback = getShimmerFeedback()] (float x)
+    { return lerp (x, shifter.process (x, feedback), amount); };
+
+    if (isShimmerInTank())
+        renderPlate (block, -bipolar (width), unchanged, shift);
+    else
+        renderPlate (block, -bipolar (width), shift, unchanged);
+}
+
+//==============================================================================
+void ModReverb::GranularVoice::prepare (float rate, const GrainSetting& setting)
+{
+    line.resize (int (shimmerSeconds * rate));
+
+    for (auto& grains : banks)
+        for (int lane = 0; lane < 4; ++lane)
+            spawn (grains, lane, setting);
+}
+
+void ModReverb::GranularVoice::spawn (Grains& grains, int lane, const GrainSetting& setting) const
+{
+    grains.delay[lane] = int (randomUnipolar() * float (line.size() - 1));
+    grains.part[lane] = 0.0f;
+    grains.drift[lane] = 1.0f - setting.speed;
+    grains.phase[lane] = -randomUnipolar() * setting.longestWait * setting.increment;
+    grains.increment[lane] = setting.increment;
+    grains.skew[lane] = setting.skew;
+    grains.shape[lane] = setting.shape;
+}
+
+inline Quad ModReverb::GranularVoice::play (Grains& grains) const
+{
+    const Quad samples = readLanes (line, grains.delay, grains.part);
+
+    constexpr int highestSpeed = 4; // added so that truncation rounds down
+    const Quad moved = grains.part + grains.drift;
+    const QuadInt carry = toWhole (moved + float (highestSpeed)) - highestSpeed, delay = grains.delay + carry;
+    grains.part = moved - toFloat (carry);
+    grains.delay = delay + ((delay < 0) & line.size()) - ((delay >= line.size()) & line.size());
+
+    const Quad phase = grains.phase > 0.0f ? grains.phase : Quad {};
+    const Quad place = phase * (2.0f - phase + 2.0f * grains.skew * (phase - 1.0f));
+    grains.phase += grains.increment;
+    return samples * square (4.0f * place * (1.0f - place)) * grains.shape;
+}
+
+float ModReverb::GranularVoice::process (float x, float feedback, const GrainSetting& setting)
+{
+    const float total = sum (play (banks[0]) + play (banks[1]));
+
+    for (auto& grains : banks)
+        for (int lane = 0; lane < 4; ++lane)
+            if (grains.phase[lane] >= 1.0f)
+                spawn (grains, lane, setting);
+
+    line.write (x + feedback * 0.25f * total);
+    return 0.5f * total;
+}
+
+ModReverb::ModReverb (qvDSP_Parent* parent, HostContext* hostContext)
+    : PlateReverb (parent, hostContext, granularRows, grainRows)
+{
+}
+
+void ModReverb::apply (int slot, float v)
+{
+    PlateReverb::apply (slot, v);
+
+    if (slot >= firstOwnSlot)
+        grain = { 1.0f / std::floor (framesOf (lengthSlot)), std::exp2 (displayOf (pitchSlot) / 12.0f),
+                  valueOf (skewSlot), valueOf (shapeSlot), 0.01f * sampleRate };
+}
+
+void ModReverb::settle()
+{
+    PlateReverb::settle();
+    inputVoice.prepare (sampleRate, grain);
+    tankVoice.prepare (sampleRate, grain);
+}
+
+void ModReverb::render (Block block)
+{
+    const float amount = valueOf (shimmerMixSlot), feedback = getShimmerFeedback();
+    const bool isInTank = isShimmerInTank();
+    const auto blend = [&] (GranularVoice& voice, float x)
+    { return lerp (x, voice.process (x, feedback, grain), amount); };
+
+    // Unlike the other plates, this one is at its widest with the plain taps.
+    renderPlate (
+        block, 1.0f - width, [&] (float x) { return blend (inputVoice, x); },
+        [&] (float x) { return isInTank ? blend (tankVoice, x) : x; });
+}
+} // namespace Belvik::Qz4M

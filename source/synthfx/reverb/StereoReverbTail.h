@@ -1,0 +1,41 @@
+#pragma once
+
+#include "synthfx/reverb/AllpassChains.h"
+#include "synthfx/reverb/Switching.h"
+
+namespace Belvik::Qz4M
+{
+/** The late part of the room reverb: four allpass chains that feed each other. */
+class StereoReverbTail
+{
+public:
+    StereoReverbTail();
+
+    void setSampleRate (float rate);
+    void clear();
+
+    /** Takes effect behind a fade, or with `settle`. */
+    void setRoom (float newSize, float newDensity);
+    /** From the taps in the middle of the chains (0) to their ends (1). */
+    void setAmbience (float v);
+    void settle();
+    bool isSettled() const { return fade.isSettled(); }
+
+    Stereo process (Stereo x)
+    {
+        const Quad late = lines.output;
+        lines.process (Quad { x[0], x[1], x[0], x[1] } + decay.process (crossFeed (late)), fade.next());
+        const Quad y = late * fullWeight + lines.tap * tapWeight;
+        return Stereo { y[0], y[1] } + Stereo { y[2], y[3] };
+    }
+
+    void endBlock();
+
+    BandDecay decay;
+
+private:
+    AllpassChains lines;
+    SwitchFade fade { 1.0e-5f };
+    float size = 1.0f, density = 1.0f, tapWeight = 0.0f, fullWeight = 0.0f;
+};
+} // namespace Belvik::Qz4M
