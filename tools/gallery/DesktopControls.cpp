@@ -36,6 +36,15 @@ juce::Image DrawPlate (juce::Colour colour)
     return plate;
 }
 
+/** Labels take their colours and font from the page that they stand on. */
+void GiveField (juce::Label& label)
+{
+    label.setColour (juce::Label::textColourId, juce::Colours::white);
+    label.setColour (juce::Label::backgroundColourId, ZunColours::PanelBackground);
+    label.setFont (GetRobotoFontForStyleFlags (juce::Font::bold, 13));
+    label.setJustificationType (juce::Justification::centred);
+}
+
 void AddButtons (Sheet& sheet)
 {
     AddCell<juce::TextButton> (sheet, "Button", "Save");
@@ -56,8 +65,10 @@ void AddButtons (Sheet& sheet)
         button.setToggleState (on, juce::dontSendNotification);
     }
 
-    AddCell<EditLabel> (sheet, "Editable label", "label", "Slow brake", 0, "");
-    AddCell<juce::TextEditor> (sheet, "Text editor").setText ("Slow brake");
+    GiveField (AddCell<EditLabel> (sheet, "Editable label", "label", "Slow brake", 0, ""));
+    auto& editor = AddCell<juce::TextEditor> (sheet, "Text editor");
+    editor.setFont (GetRobotoFontForStyleFlags (juce::Font::plain, 14));
+    editor.setText ("Slow brake");
 }
 
 void AddValues (Sheet& sheet)
@@ -74,12 +85,13 @@ void AddValues (Sheet& sheet)
     };
     addComboBox ("Combo box", Style::standard);
     addComboBox ("simple", Style::simple);
-    addComboBox ("outlined", Style::outlined);
+    addComboBox ("outlined", Style::outlined).setColour (juce::Label::outlineColourId, juce::Colours::grey);
     addComboBox ("disabled", Style::standard).setEnabled (false);
 
     for (const auto enabled : { true, false })
     {
         auto& number = AddCell<EditNumberSlider> (sheet, enabled ? "Number" : "disabled", "number");
+        GiveField (number);
         number.SetValue (false, 42.5f);
         number.setEnabled (enabled);
     }
@@ -90,16 +102,19 @@ void AddValues (Sheet& sheet)
         slider.setValue (60);
         return slider;
     };
-    setUp (AddCell<SliderWithOutline> (sheet, "Bar slider", juce::Slider::LinearBar, juce::Slider::TextBoxLeft));
-    setUp (AddCell<juce::Slider> (sheet, "Slider", juce::Slider::LinearHorizontal, juce::Slider::NoTextBox));
+    setUp (AddCell<SliderWithOutline> (sheet, "Bar slider", juce::Slider::LinearBar, juce::Slider::TextBoxLeft))
+        .setTextBoxStyle (juce::Slider::TextBoxLeft, false, 32, rowHeight);
+    setUp (AddCell<juce::Slider> (sheet, "Slider", juce::Slider::LinearHorizontal, juce::Slider::NoTextBox))
+        .setColour (juce::Slider::backgroundColourId, ZunColours::PanelBackground);
 
     auto& squared = sheet.Keep<SquaredScrollbarLookAndFeel>();
     setUp (AddCell<juce::Slider> (sheet, "Slider of a page", juce::Slider::LinearHorizontal, juce::Slider::NoTextBox))
         .setLookAndFeel (&squared);
-    AddCell<juce::ScrollBar> (sheet, "Scroll bar", false).setCurrentRange (0.2, 0.4);
+    sheet.Add<juce::ScrollBar> ("Scroll bar", columnWidth, squared.getDefaultScrollbarWidth(), false)
+        .setCurrentRange (0.2, 0.4);
     AddCell<Drawing> (sheet, "Level meter",
                       [&squared] (auto& g) { squared.drawLevelMeter (g, columnWidth, rowHeight, 0.6f); });
-    AddCell<TooltipComponent> (sheet, "Value tooltip").SetText ("-6.0 dB");
+    sheet.Add<TooltipComponent> ("Value tooltip", columnWidth, 18).SetText ("-6.0 dB");
 }
 
 void AddPanels (Sheet& sheet, ZunLookAndFeel& look)
@@ -122,15 +137,15 @@ void AddPanels (Sheet& sheet, ZunLookAndFeel& look)
 
     constexpr int numFrames = 33;
     const FilmStripPainter strip (
-        std::make_shared<FilmStripMemoryPainter> (DrawKnobStrip (height, numFrames), numFrames));
-    auto& knob = sheet.Add<FilmStripKnobWithReset> ("Film-strip knob", columnWidth, height, 0, strip, nullptr);
+        std::make_shared<FilmStripMemoryPainter> (DrawKnobStrip (columnWidth, numFrames), numFrames));
+    auto& knob = sheet.Add<FilmStripKnobWithReset> ("Film-strip knob", columnWidth, columnWidth, 0, strip, nullptr);
     knob.SetValueAndText ("70 %", 0.7f);
-    sheet.Add<FilmStripImage> ("Film-strip image", columnWidth, height, strip, juce::Colour(), nullptr, false)
+    sheet.Add<FilmStripImage> ("Film-strip image", columnWidth, columnWidth, strip, juce::Colour(), nullptr, false)
         .frame.Set (8);
 
     auto& alert = sheet.Keep<AlertWindowWhoseStuffYouCanGetAt> ("Save preset", "Give the preset a name and a category.",
                                                                 juce::MessageBoxIconType::NoIcon);
-    alert.setLookAndFeel (&look);
+
     alert.AddTwoTextEditors ("name", "category", "Name", "Category")[0]->setText ("Slow brake");
     alert.addButton ("Save", 1);
     alert.addButton ("Cancel", 0);
@@ -160,6 +175,7 @@ juce::Image DrawKnobStrip (int size, int numFrames)
 void AddDesktopControls (Sheet& sheet)
 {
     auto& look = sheet.Keep<ZunLookAndFeel>();
+    juce::LookAndFeel::setDefaultLookAndFeel (&look); // as in the editor
     sheet.StartSection ("Desktop", look);
     AddButtons (sheet);
     AddValues (sheet);

@@ -37,12 +37,20 @@ class Gallery : public juce::JUCEApplication
         AddDesktopControls (*sheet);
         AddTouchControls (*sheet);
 
+        window = std::make_unique<Window> (*sheet);
+
+        constexpr int settleMs = 600; // the menu slides in
+        juce::Timer::callAfterDelay (settleMs, [this] { OnSettled(); });
+    }
+
+    void OnSettled()
+    {
+        sheet->focused->GrabHWFocus();
+        sheet->repaint();
+
         const auto arguments = getCommandLineParameterArray();
         if (arguments.isEmpty())
-        {
-            window = std::make_unique<Window> (*sheet);
             return;
-        }
 
         if (! WritePicture (arguments[0], arguments.size() > 1 ? arguments[1].getFloatValue() : 1))
         {
@@ -65,6 +73,7 @@ class Gallery : public juce::JUCEApplication
     void shutdown() override
     {
         window.reset();
+        juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
         sheet.reset();
     }
 

@@ -41,16 +41,23 @@ public:
         if (next.x + size.getWidth() > width - margin)
             StartRow();
 
-        specimen.setTopLeftPosition (next);
         specimen.setLookAndFeel (look);
         addAndMakeVisible (specimen);
-        texts.push_back ({ caption, next.translated (0, size.getHeight() + captionDrop), false });
-        bottom = std::max (bottom, texts.back().baseline.y);
+        specimen.setTopLeftPosition (next);
+        texts.push_back ({ caption, next, false });
+        bottom = std::max (bottom, next.y + size.getHeight() + captionDrop);
+        for (auto i = firstOfRow; i < texts.size(); ++i)
+            texts[i].baseline.y = bottom;
+
         next.x += size.getWidth() + gap;
         setSize (width, bottom + margin);
     }
 
-    void StartRow() { next = { margin, bottom + gap }; }
+    void StartRow()
+    {
+        next = { margin, bottom + gap };
+        firstOfRow = texts.size();
+    }
 
     void StartSection (const juce::String& title, juce::LookAndFeel& sectionLook)
     {
@@ -60,6 +67,8 @@ public:
         bottom += ruleDrop;
         StartRow();
     }
+
+    HWFocusable* focused = nullptr; // the specimen that shows the focus
 
 private:
     static constexpr int captionDrop = 24, ruleDrop = 12;
@@ -91,6 +100,7 @@ private:
     juce::LookAndFeel* look = nullptr;
     juce::Point<int> next;
     int bottom = 0;
+    size_t firstOfRow = 0; // the captions of a row share one baseline
 };
 
 void AddDesktopControls (Sheet&);

@@ -98,11 +98,12 @@ void AddButtons (Sheet& sheet)
 void AddChoices (Sheet& sheet)
 {
     using Style = TouchComboBoxBase::Style;
+    constexpr int height = 112;
     const auto addComboBox = [&](const char* caption, Style style) -> auto&
     {
         TouchComboBoxBase::Options options;
         options.style = style;
-        auto& box = sheet.Add<TouchComboBox<int>> (caption, wide, 88, nullptr, "LENGTH", options);
+        auto& box = sheet.Add<TouchComboBox<int>> (caption, wide, height, nullptr, "LENGTH", options);
         for (const auto& [text, index] : { std::pair ("1/2 bar", 0), { "1 bar", 1 }, { "2 bars", 2 } })
             box.AddItem (index, text);
         box.SetValue (1);
@@ -116,7 +117,7 @@ void AddChoices (Sheet& sheet)
     addComboBox ("without header", Style::UnderlineArrow);
     addComboBox ("disabled", Style::HeaderUnderlineArrow).setEnabled (false);
     sheet
-        .Add<TouchNumericEditorSimpleOverlay<float>> ("Numeric editor", wide, 88, 0.0f, 10.0f, "TIME",
+        .Add<TouchNumericEditorSimpleOverlay<float>> ("Numeric editor", wide, height, 0.0f, 10.0f, "TIME",
                                                       NumericFormat::number)
         .SetValue (2.5f);
 }
@@ -134,7 +135,9 @@ void AddKnobs (Sheet& sheet)
     addKnob ("bipolar", bipolar, 0.25);
     addKnob ("as a level", { ScaleTypes::SquareLaw }, 0.5);
     addKnob ("while typing", percent, 0.7).ProcessKeypadKey (4);
-    addKnob ("focused", percent, 0.7).GrabHWFocus();
+    auto& focused = addKnob ("focused", percent, 0.7);
+    focused.SetHighlightMargins (6, 6, 6, 6);
+    sheet.focused = &focused;
     addKnob ("disabled", percent, 0.7).setEnabled (false);
     addKnob ("rotating image", percent, 0.7)
         .SetPainter (
@@ -198,6 +201,14 @@ EnvelopeValues& KeepEnvelopeValues (Sheet& sheet)
     return values;
 }
 
+/** The colours that a page would give it. */
+void Dress (TouchEnvelope& envelope)
+{
+    envelope.fillColour = envelope.highlightColour = envelope.lineColour.withAlpha (0.15f);
+    envelope.SetHandleFillColour (TouchColours::ButtonDownFill);
+    envelope.SetHandleTextColour (TouchColours::ButtonDownText);
+}
+
 void AddEnvelopes (Sheet& sheet)
 {
     const auto names = Names (EnvelopeType());
@@ -207,7 +218,7 @@ void AddEnvelopes (Sheet& sheet)
                                                    TouchEnvelope::Style::WithoutHeader, "", 0.0f, 10.0f);
         envelope.SetHandleWidth (36);
         envelope.SetHandleHeight (22);
-        envelope.fillColour = envelope.highlightColour = envelope.lineColour.withAlpha (0.15f);
+        Dress (envelope);
         envelope.ConnectValues (KeepEnvelopeValues (sheet));
     }
 }
@@ -218,6 +229,7 @@ void AddPages (Sheet& sheet)
     {
         auto& screen = AddScreen (sheet, juce::String ("Envelope overlay, ") + Names (type)[size_t (type)]);
         auto& overlay = sheet.Keep<TouchEnvelopeOverlay> (screen, "Amp Envelope", type, 0.0f);
+        Dress (overlay.envelope);
         overlay.BindValues (KeepEnvelopeValues (sheet));
         overlay.SetTypeSelectorVisible (type == EnvelopeType::AD);
         screen.ShowOverlay (overlay, touchPageBounds);

@@ -302,7 +302,8 @@ void ZunLookAndFeel::positionComboBoxText (juce::ComboBox& box, juce::Label& lab
     if (extended != nullptr)
     {
         label.setColour (juce::Label::textColourId, extended->textColour);
-        label.setColour (juce::Label::backgroundColourId, box.findColour (juce::ComboBox::backgroundColourId));
+        if (extended->style != ExtendedComboBox::Style::outlined) // there it would cover the outline
+            label.setColour (juce::Label::backgroundColourId, box.findColour (juce::ComboBox::backgroundColourId));
         area.reduce (extended->textInset, 0);
     }
     label.setBounds (area);

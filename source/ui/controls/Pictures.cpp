@@ -88,7 +88,8 @@ constexpr Artwork artworks[] {
     // Fader caps
     { "fader-cap", 73, 77, { { light, filled, "M1 1h71v75h-71z", 5 }, { red, filled, "M1 37h71v3h-71z" },
                              { white, 2, "M1 1h71v75h-71z", 5 } } },
-    { "fader-arrow", 106, 61, { { red, filled, "M0 0h76l30 30.5l-30 30.5h-76z", 4 } } },
+    { "fader-arrow", 106, 61, { { red, filled, "M1 1h75l29 29.5l-29 29.5h-75z", 4 },
+                                { white, 2, "M1 1h75l29 29.5l-29 29.5h-75z", 4 } } },
     { "fader-line", 110, 18, { { white, filled, "M0 8h78l8 -8h24v18h-24l-8 -8h-78z" } } },
 };
 // clang-format on

@@ -90,6 +90,7 @@ ZunSimpleLookAndFeel::ZunSimpleLookAndFeel()
         { juce::TextButton::textColourOffId, Colours::lightgrey },
         { juce::TextButton::buttonColourId, ZunColours::ButtonBackground },
         { juce::TextButton::buttonOnColourId, ZunColours::ButtonOnBackground },
+        { juce::ToggleButton::textColourId, Colours::lightgrey },
         { juce::CaretComponent::caretColourId, Colours::lightgrey },
         { juce::TextEditor::focusedOutlineColourId, Colours::transparentBlack },
         { juce::TextEditor::highlightedTextColourId, Colours::white },

@@ -106,7 +106,13 @@ void TouchEnvelope::Connect (EnvelopeHandles::TwoAxes& handle, const Role& role,
         };
         load (property);
         property.Connect (control, load);
-        control.value.Connect (property, [&property, axis] (Point now) { property.Set (now.*axis); });
+        // Without room to move on an axis, as the attack has in most types, a drag reads 0 there.
+        control.value.Connect (property,
+                               [this, &property, member, axis] (Point now)
+                               {
+                                   if (Has (member))
+                                       property.Set (now.*axis);
+                               });
     };
     connectAxis (role.x, &Point::x);
     connectAxis (role.y, &Point::y);

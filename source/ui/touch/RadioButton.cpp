@@ -44,6 +44,8 @@ TouchDrawableToggleButton* TouchRadioButtonBase::Add (std::unique_ptr<Button> bu
     positionCount += isNewPosition ? 1 : 0;
 
     button->SetPartOfGroup (true);
+    button->disabledAlpha = 1; // the group dims as a whole
+
     button->addMouseListener (this, false);
     button->setVisible (isNewPosition);
     addChildComponent (*button);

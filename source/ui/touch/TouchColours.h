@@ -36,7 +36,7 @@ inline const juce::Colour SelectionAccent { Palette::Red };
 inline const juce::Colour BubbleBackground { Palette::Night };
 inline const juce::Colour OverlayColour1 { Palette::Night };
 inline const juce::Colour OverlayColour2 { 0x7f1e1d1e };
-inline const juce::Colour OverlayColour3 { 0xb31e1d1e };
+inline const juce::Colour OverlayColour3 { 0xb36a6a6c };
 inline const juce::Colour OverlayColour4 { 0x7f1e1d1e };
 inline const juce::Colour OverlayColour5 { 0x7f1e1d1e };
 inline const juce::Colour PanelBackground { Palette::Slate };
