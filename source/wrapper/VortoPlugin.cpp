@@ -230,11 +230,17 @@ juce::MemoryBlock VortoPlugin::SaveChunk()
     return data != nullptr && size > 0 ? juce::MemoryBlock (data, static_cast<size_t> (size)) : juce::MemoryBlock();
 }
 
-// The engine does not say whether it took a chunk. One that is not plain JSON may be compressed, and is let through.
+// Asked ahead, since only the caller knows which file a chunk came from. One that is not plain JSON may be compressed.
 juce::Result VortoPlugin::CheckChunk (std::string_view chunk) const
 {
     const auto isJson = ! chunk.empty() && (chunk.front() == '{' || chunk.front() == '[');
-    return isJson ? CheckBrackets (chunk) : juce::Result::ok();
+    const auto brackets = isJson ? CheckBrackets (chunk) : juce::Result::ok();
+
+    if (brackets.failed() || engine == nullptr)
+        return brackets;
+
+    const auto problem = engine->checkChunk (chunk.data(), static_cast<int> (chunk.size()));
+    return problem.empty() ? juce::Result::ok() : juce::Result::fail (FromEngineText (problem));
 }
 
 void VortoPlugin::RestoreChunk (const void* data, size_t size)

@@ -1,6 +1,7 @@
 #include "engine/framework/FileSystem.h"
 
 #include <juce_core/juce_core.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -75,6 +76,40 @@ private:
     fs::path const root;
 };
 
+// JUCE neither checks nor tells an entry's checksum. They stand in the archive's directory, in the order of the
+// entries.
+std::vector<uint32_t> readChecksums (juce::File const& archive)
+{
+    constexpr int endRecordSize = 22, longestComment = 0xffff, directoryPositionAt = 16;
+    constexpr int entrySize = 46, checksumAt = 16, textLengthsAt = 28;
+    constexpr uint32_t endSignature = 0x06054b50, entrySignature = 0x02014b50;
+
+    juce::FileInputStream file (archive);
+    if (! file.openedOk())
+        return {};
+
+    juce::BufferedInputStream in (file, 4096);
+    auto const wordAt = [&] (juce::int64 position) { return in.setPosition (position) ? (uint32_t) in.readInt() : 0; };
+    auto const lengthAt = [&] (juce::int64 position) { return wordAt (position) & 0xffff; };
+
+    auto end = in.getTotalLength() - endRecordSize;
+    for (auto const earliest = std::max<juce::int64> (end - longestComment, 0); wordAt (end) != endSignature; --end)
+        if (end <= earliest)
+            return {};
+
+    std::vector<uint32_t> checksums;
+
+    for (juce::int64 entry = wordAt (end + directoryPositionAt); entry < end && wordAt (entry) == entrySignature;)
+    {
+        checksums.push_back (wordAt (entry + checksumAt));
+
+        auto const lengths = entry + textLengthsAt; // of name, extra field and comment
+        entry += entrySize + lengthAt (lengths) + lengthAt (lengths + 2) + lengthAt (lengths + 4);
+    }
+
+    return checksums;
+}
+
 struct ArchiveHolder
 {
     std::shared_ptr<juce::ZipFile> archive;
@@ -84,16 +119,36 @@ struct ArchiveHolder
 class ArchiveStream final : private ArchiveHolder, public juce::SubregionStream
 {
 public:
-    ArchiveStream (std::shared_ptr<juce::ZipFile> zip, juce::InputStream* entry)
-        : ArchiveHolder { std::move (zip) }, SubregionStream (entry, 0, entry->getTotalLength(), true)
+    ArchiveStream (std::shared_ptr<juce::ZipFile> zip, juce::InputStream* entry, uint32_t storedChecksum)
+        : ArchiveHolder { std::move (zip) }, SubregionStream (entry, 0, entry->getTotalLength(), true),
+          storedChecksum (storedChecksum)
     {
     }
+
+    // Damaged data often inflates without complaint. Read from start to end, such an entry comes up short.
+    int read (void* buffer, int size) override
+    {
+        bool const continues = getPosition() == numChecked;
+        int const numRead = SubregionStream::read (buffer, size);
+        if (! continues || numRead <= 0)
+            return numRead;
+
+        checksum = crc32 (checksum, static_cast<Bytef const*> (buffer), (uInt) numRead);
+        numChecked += numRead;
+        return numChecked == getTotalLength() && checksum != storedChecksum ? 0 : numRead;
+    }
+
+private:
+    uLong const storedChecksum;
+    uLong checksum = 0;
+    juce::int64 numChecked = 0;
 };
 
 class ArchiveFileSystem final : public FileSystem
 {
 public:
-    explicit ArchiveFileSystem (std::shared_ptr<juce::ZipFile> zip) : archive (std::move (zip))
+    explicit ArchiveFileSystem (juce::File const& file)
+        : archive (std::make_shared<juce::ZipFile> (file)), checksums (readChecksums (file))
     {
         for (int i = 0; i < archive->getNumEntries(); ++i)
         {
@@ -105,6 +160,8 @@ public:
         }
     }
 
+    bool hasWholeDirectory() const { return ! checksums.empty() && (int) checksums.size() == archive->getNumEntries(); }
+
     bool isFile (std::string const& path) const override
     {
         auto const name = normalise (path);
@@ -114,8 +171,12 @@ public:
     // Every stream opens the file anew, so threads share no read position.
     std::unique_ptr<juce::InputStream> openFile (std::string const& path) const override
     {
-        auto* const entry = isFile (path) ? archive->createStreamForEntry (index.at (*normalise (path))) : nullptr;
-        return entry != nullptr ? std::make_unique<ArchiveStream> (archive, entry) : nullptr;
+        if (! isFile (path))
+            return nullptr;
+
+        int const number = index.at (*normalise (path));
+        return std::make_unique<ArchiveStream> (archive, archive->createStreamForEntry (number),
+                                                checksums[(size_t) number]);
     }
 
     void enumerate (Callback const& callback, std::string const& folder, int depth) const override
@@ -137,6 +198,7 @@ public:
 
 private:
     std::shared_ptr<juce::ZipFile> const archive;
+    std::vector<uint32_t> const checksums;
     std::map<std::string, int> index;
 };
 } // namespace
@@ -181,7 +243,7 @@ std::unique_ptr<FileSystem> newFileSystem (std::string const& path, bool)
     if (! fs::is_regular_file (absolute, ignored))
         return nullptr;
 
-    auto zip = std::make_shared<juce::ZipFile> (juce::File (juce::String (absolute.string())));
-    return zip->getNumEntries() > 0 ? std::make_unique<ArchiveFileSystem> (std::move (zip)) : nullptr;
+    auto archive = std::make_unique<ArchiveFileSystem> (juce::File (juce::String (absolute.string())));
+    return archive->hasWholeDirectory() ? std::move (archive) : nullptr;
 }
 } // namespace Vto

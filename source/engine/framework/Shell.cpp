@@ -387,7 +387,7 @@ int32_t VstPlugin::getChunk (void** data, bool)
     return (int32_t) chunk.size();
 }
 
-int32_t VstPlugin::setChunk (void const* data, int32_t size, bool)
+std::string VstPlugin::chunkToText (void const* data, int32_t size)
 {
     auto text =
         data != nullptr && size > 0 ? std::string (static_cast<char const*> (data), (size_t) size) : std::string();
@@ -396,6 +396,12 @@ int32_t VstPlugin::setChunk (void const* data, int32_t size, bool)
     if (! text.empty() && text.back() == '\0' && ! isCompressedState (text))
         text.pop_back();
 
+    return text;
+}
+
+int32_t VstPlugin::setChunk (void const* data, int32_t size, bool)
+{
+    auto text = chunkToText (data, size);
     std::lock_guard const guard (stateMutex);
 
     if (events->getUiThreadChecker()->isUiThread())

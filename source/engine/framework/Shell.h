@@ -97,6 +97,7 @@ public:
     int numMidiInputChannels = 16, numMidiOutputChannels = 0;
 
 protected:
+    static std::string chunkToText (void const* data, int32_t size);
     static bool isEmptyChunk (std::string const& text);
 
     std::recursive_mutex stateMutex; // keeps saving, restoring and the loading of presets apart

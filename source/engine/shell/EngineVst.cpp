@@ -18,27 +18,14 @@ std::string textOf (picojson::value const& patch, char const* key)
     return Ostrak::getMemberOr (patch, key, std::string());
 }
 
-// Answers what keeps the text from being a patch, or the reference to a preset.
-std::string parsePatch (picojson::value& patch, std::string const& text, Instrument& instrument)
+bool holdsOnlyParameters (picojson::value const& patch)
 {
-    if (text.empty())
-        return "empty or missing";
-
-    if (auto const error = Ostrak::parseStateText (patch, text); ! error.empty())
-        return "not JSON, " + error;
-
-    bool const isPatch = textOf (patch, "path") == instrument.getPath()
-                         && (patch.get ("uid").is<std::string>() || patch.get ("params").is<picojson::array>());
-    return isPatch || ! textOf (patch, "internalPresetPath").empty() ? "" : "not a patch of this engine";
+    return Ostrak::getMember (patch, "params").is<picojson::array>();
 }
 
-void explainFailedPreset (std::string const& name, VtoExpansion const& from, Instrument& instrument)
+std::string describePresetProblem (std::string const& name, VtoExpansion const& from, std::string const& problem)
 {
-    picojson::value patch;
-    auto const fileName = "presets/" + name;
-    auto const problem =
-        parsePatch (patch, from.files != nullptr ? from.files->loadToString (fileName) : "", instrument);
-    showContentAlert (fileName, from.path, problem.empty() ? unusablePatch : problem);
+    return describeProblem ("presets/" + name, from.path, problem);
 }
 } // namespace
 
@@ -193,8 +180,12 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
         // The instrument would announce the load twice, and before it has its name.
         ScopedValue const muted (hub().stateApplied.enabled, false);
 
-        if (! instrument->loadPreset (name, from) && from != nullptr)
-            explainFailedPreset (name, *from, *instrument);
+        if (from == nullptr)
+            instrument->loadPreset (name, nullptr);
+        else if (auto const problem = checkPreset (name, *from, true); ! problem.empty())
+            showEngineAlert (problem);
+        else if (! instrument->loadPreset (name, from))
+            showEngineAlert (describePresetProblem (name, *from, unusablePatch));
 
         instrument->setProgramName (std::filesystem::path (name).stem().string());
     }
@@ -242,17 +233,58 @@ int EngineVst::applyChunk (std::string const& text)
     return 0;
 }
 
+std::string EngineVst::checkPatch (picojson::value const& patch, bool mayRefer) const
+{
+    if (auto name = textOf (patch, "internalPresetPath"); ! name.empty())
+    {
+        auto const* const from = project->findExpansionForPath (name);
+        return mayRefer && from != nullptr ? checkPreset (name, *from, false) : "only refers to another preset";
+    }
+
+    if (textOf (patch, "path") != instrument->getPath()
+        || ! (patch.get ("uid").is<std::string>() || holdsOnlyParameters (patch)))
+        return "not a patch of this engine";
+
+    // Its plug-ins would load, but none of this product's parameters would find them.
+    if (auto const source = textOf (patch, "sourceProject"), own = description->getVstId();
+        ! source.empty() && ! own.empty() && source != own)
+        return "belongs to another product (\"" + source + "\")";
+
+    return {};
+}
+
+std::string EngineVst::checkPreset (std::string const& name, VtoExpansion const& from, bool mayRefer) const
+{
+    ContentFile const file (from.files.get(), "presets/" + name);
+    auto const problem = file.problem.empty() ? checkPatch (file.json, mayRefer) : file.problem;
+    return problem.empty() ? problem : describePresetProblem (name, from, problem);
+}
+
+std::string EngineVst::parseSound (picojson::value& sound, std::string const& text) const
+{
+    if (auto const error = Ostrak::parseStateText (sound, text); ! error.empty())
+        return "not JSON, " + error;
+
+    // With broken content the values would go nowhere, and the next save would hold none of them.
+    if (holdsOnlyParameters (sound) && (! instrument->isStateLoaded() || router.getNumParameters() == 0))
+        return "holds only parameter values, and " + content.archive + " has nothing that takes them";
+
+    return checkPatch (sound, true);
+}
+
+std::string EngineVst::checkChunk (void const* data, int32_t size) const
+{
+    auto const text = chunkToText (data, size);
+    picojson::value sound;
+    return instrument == nullptr || isEmptyChunk (text) ? std::string() : parseSound (sound, text);
+}
+
 std::string EngineVst::applySound (std::string const& text)
 {
     picojson::value sound;
 
-    if (auto const problem = parsePatch (sound, text, *instrument); ! problem.empty())
+    if (auto const problem = parseSound (sound, text); ! problem.empty())
         return problem;
-
-    // Its plug-ins would load, but none of this product's parameters would find them.
-    if (auto const source = textOf (sound, "sourceProject"), own = description->getVstId();
-        ! source.empty() && ! own.empty() && source != own)
-        return "belongs to another product (\"" + source + "\")";
 
     try
     {

@@ -40,6 +40,9 @@ public:
     bool endEdit (int32_t index) override;
     Ostrak::KeyboardStateManager* getKeyboardState() override { return instrument; }
 
+    /** What is wrong with a state, as far as can be told without loading it; empty when nothing is. */
+    std::string checkChunk (void const* data, int32_t size) const;
+
     /** A state that cannot be loaded leaves the sound as it is, and is not lost: while the engine has nothing of its
         own to save it is saved as it came, otherwise beside the sound, as base64 under "refusedState". */
     int applyChunk (std::string const& text) override;
@@ -55,7 +58,12 @@ private:
     void loadPreset (std::string const& name, VtoExpansion const* from); // null: an internal one
     void reloadAllParameterValues();
     picojson::value readSound();
-    std::string applySound (std::string const& text); // what is wrong with it
+
+    // These answer what is wrong. The checks come before a load, which begins by clearing the present sound.
+    std::string applySound (std::string const& text);
+    std::string parseSound (picojson::value& sound, std::string const& text) const;
+    std::string checkPreset (std::string const& name, VtoExpansion const& from, bool mayRefer) const;
+    std::string checkPatch (picojson::value const& patch, bool mayRefer) const;
 
     picojson::value initialSound { picojson::object() };
     std::string refusedState;

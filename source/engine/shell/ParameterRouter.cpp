@@ -247,9 +247,8 @@ float ParameterRouter::getDefaultValue (int index)
     if (! drivesLink (mapping))
         return target->getParameterDefault (mapping.parameter);
 
-    return mapping.parameter >= linkEnabled && mapping.parameter <= linkShaperAmount && mapping.parameter != linkMin
-               ? 1.0f
-               : 0.0f;
+    bool const isField = mapping.parameter >= linkEnabled && mapping.parameter <= linkShaperAmount;
+    return isField && mapping.parameter != linkMin ? 1.0f : 0.0f;
 }
 
 ParameterRouter::Display ParameterRouter::findDisplay (int index, float value)
@@ -305,7 +304,9 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
     auto const& mappings = definition[index].mappings;
 
     // A switch or a choice is typed by the name that it shows.
-    if (int const steps = getNumSteps (index); steps >= 2 && steps <= mostNamedSteps)
+    auto const numTexts = (int) definition[index].displayTexts.size();
+
+    if (int const steps = numTexts > 0 ? numTexts : getNumSteps (index); steps >= 2 && steps <= mostNamedSteps)
         for (int step = 0; step < steps; ++step)
             if (float const value = (float) step / (float) (steps - 1); getText (index, value) == text)
                 return value;

@@ -44,6 +44,7 @@ public:
     virtual void idle() = 0;
     virtual int getChunk (void** data) = 0; // the engine's, until the next call
     virtual void setChunk (void const* data, int size) = 0;
+    virtual std::string checkChunk (void const*, int) { return {}; } // why setChunk would refuse it
 
     virtual int getNumParameters() = 0;
     virtual float getParameter (int index) = 0;

@@ -21,6 +21,7 @@ public:
     void idle() override;
     int getChunk (void** data) override { return engine.getChunk (data); }
     void setChunk (void const* data, int size) override { engine.setChunk (data, size); }
+    std::string checkChunk (void const* data, int size) override { return engine.checkChunk (data, size); }
 
     int getNumParameters() override { return content.parameters.getNumParameters(); }
     float getParameter (int index) override { return engine.getParameter (index); }

@@ -162,6 +162,15 @@ TEST_F (Content, ExpansionsOfTheProductAreFoundByTheirPrefix)
     }
 }
 
+TEST_F (Content, AnExpansionMayLieBesideTheArchive)
+{
+    folder.Write ("Pack/contentDescription.json", R"({"expansionID":"PACK"})");
+    description.parse (R"({"extraExpansionFolders":["../Pack"]})");
+    project.open (folder.Write ("data.vtoz", "a file, not a folder"), {});
+
+    EXPECT_NE (project.findExpansion ("PACK"), nullptr);
+}
+
 TEST_F (Content, BuiltInDivisionsRunFromShortToLong)
 {
     auto const& divisions = open().tempoDivisions;

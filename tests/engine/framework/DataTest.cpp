@@ -5,12 +5,11 @@
 #include "engine/framework/Files.h"
 #include "engine/framework/Texts.h"
 #include "engine/framework/Tuning.h"
+#include "support/CommaLocale.h"
 #include "support/ScratchFolder.h"
 
 #include <gmock/gmock.h>
 #include <juce_core/juce_core.h>
-
-#include <clocale>
 
 using namespace Ostrak;
 using testing::ElementsAre;
@@ -78,15 +77,11 @@ TEST (Texts, OnlyFiniteNumbersAreParsed)
 
 TEST (Texts, ADecimalCommaChangesNothing)
 {
-    if (std::setlocale (LC_NUMERIC, "de_DE.UTF-8") == nullptr)
-        GTEST_SKIP() << "no locale with a decimal comma is installed";
-
+    CommaLocale const comma;
     float number = 0;
     parseNumber ("50.5", number);
-    auto const texts = toJsonText (parsed ("[0.5]")) + formatTwoDecimals (number);
-    std::setlocale (LC_NUMERIC, "C");
 
-    EXPECT_EQ (texts, "[0.50000000]50.50");
+    EXPECT_EQ (toJsonText (parsed ("[0.5]")) + formatTwoDecimals (number), "[0.50000000]50.50");
 }
 
 TEST (Json, KeepsTheTwoKindsOfNumberApart)
@@ -215,12 +210,19 @@ TEST (FileSystem, FolderAndArchiveAnswerAlike)
         EXPECT_EQ (stream->readEntireStreamAsString(), "presets/a.vtop");
     }
 
-    // Cut anywhere, an archive gives the whole file or nothing.
-    for (size_t length = 0; length < bytes.size(); ++length)
+    // Cut or changed anywhere, an archive gives the whole file or nothing.
+    for (size_t place = 0; place < bytes.size(); ++place)
     {
-        auto const files = Vto::newFileSystem (folder.Write ("cut.vtoz", bytes.substr (0, length)));
-        EXPECT_THAT (files != nullptr ? files->loadToString ("presets/a.vtop") : "",
-                     testing::AnyOf ("", "presets/a.vtop"));
+        auto changed = bytes;
+        changed[place] ^= 1;
+
+        for (auto const& damaged : { bytes.substr (0, place), changed })
+        {
+            auto const files = Vto::newFileSystem (folder.Write ("damaged.vtoz", damaged));
+            EXPECT_THAT (files != nullptr ? files->loadToString ("presets/a.vtop") : "",
+                         testing::AnyOf ("", "presets/a.vtop"))
+                << place;
+        }
     }
 }
 

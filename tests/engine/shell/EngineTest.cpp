@@ -162,6 +162,22 @@ TEST_F (Engine, ProgramsAreThePresetsOfTheContent)
                  ElementsAre (HasSubstr ("presets/Cut.vtop in " + folder.GetPath() + "/data.vtoz: not JSON")));
 }
 
+TEST_F (Engine, APresetThatIsRefusedLeavesTheSound)
+{
+    open();
+
+    for (auto* preset : { R"({"path":"@VtoInstrument"})", R"({"internalPresetPath":"Bad.vtop"})",
+                          R"({"path":"@VtoInstrument","uid":"I","sourceProject":"ELSE"})" })
+    {
+        alerts.shown.clear();
+        write ("presets/Bad.vtop", preset);
+        engine().hub().expansionPresetRequested.fire (engine().project->getMainExpansion(), "Bad.vtop");
+
+        EXPECT_THAT (alerts.shown, ElementsAre (HasSubstr ("presets/Bad.vtop in "))) << preset;
+        EXPECT_EQ (plugin->getParameterText (stopTime, -1), "500 ms") << preset;
+    }
+}
+
 TEST_F (Engine, ABadStateIsNamedAndTheSoundGoesOn)
 {
     open();
@@ -176,7 +192,7 @@ TEST_F (Engine, ABadStateIsNamedAndTheSoundGoesOn)
         { R"({"path":"@VtoInstrument"})", "not a patch" },
         { "[]", "not a patch" },
         { R"({"path":"@VtoInstrument","uid":"I","sourceProject":"ELSE"})", "another product" },
-        { R"({"internalPresetPath":"None.vtop"})", "cannot be used" }
+        { R"({"internalPresetPath":"None.vtop"})", "presets/None.vtop in" }
     };
 
     for (size_t length = 1; length < good.size(); ++length)
@@ -187,6 +203,7 @@ TEST_F (Engine, ABadStateIsNamedAndTheSoundGoesOn)
         alerts.shown.clear();
         restore (state);
         ASSERT_THAT (alerts.shown, ElementsAre (HasSubstr (problem))) << state;
+        ASSERT_THAT (plugin->checkChunk (state.data(), (int) state.size()), HasSubstr (problem));
     }
 
     EXPECT_NEAR (levelAfter (4800), 0.25f, 1e-3);

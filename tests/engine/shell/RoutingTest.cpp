@@ -35,6 +35,14 @@ TEST_F (Routing, AMappingShapesValueAndText)
         EXPECT_FLOAT_EQ (plugin->getParameterValueFromText (2, text), value);
 }
 
+TEST_F (Routing, AChoiceIsTypedByItsName)
+{
+    open (R"([{"m":{"t":"Tape","p":5},"fl":1},{"m":{"t":"Gain","p":3},"cd":["Off","Low","High"]}])");
+
+    EXPECT_EQ (plugin->getParameterValueFromText (0, "ON"), 1);
+    EXPECT_EQ (plugin->getParameterValueFromText (1, "Low"), 0.5f);
+}
+
 TEST_F (Routing, MacrosAndReappliedListsMayLeadInACircle)
 {
     open (R"([{"id":"macro","M":["stop","start","circle"]},{"id":"circle","M":["circle","macro"]},

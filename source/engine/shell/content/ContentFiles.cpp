@@ -2,6 +2,8 @@
 
 #include "engine/framework/Alerts.h"
 
+#include <juce_core/juce_core.h>
+
 #include <filesystem>
 
 namespace Vto
@@ -10,25 +12,44 @@ namespace
 {
 std::string const descriptionFile = "pluginDescription.json", overlayFile = descriptionFile + ".mac";
 
+std::string addMembers (picojson::value& object, ContentFile const& file)
+{
+    if (! file.problem.empty())
+        return file.problem;
+    if (! file.json.is<picojson::object>())
+        return "not a JSON object";
+
+    for (auto const& [key, member] : file.json.get<picojson::object>())
+        Ostrak::makeObject (object)[key] = member;
+
+    return {};
+}
+
+bool hasBytes (FileSystem const& files, std::string const& name)
+{
+    auto const stream = files.openFile (name);
+    return stream != nullptr && stream->getTotalLength() > 0;
+}
+} // namespace
+
+ContentFile::ContentFile (FileSystem const* files, std::string const& name)
+    : text (files != nullptr ? files->loadToString (name) : std::string())
+{
+    if (text.empty())
+    {
+        isAbsent = files == nullptr || ! hasBytes (*files, name);
+        problem = isAbsent ? "empty or missing" : "damaged";
+    }
+    else if (auto const error = Ostrak::parseStateText (json, text); ! error.empty())
+    {
+        problem = "not JSON, " + error;
+    }
+}
+
 std::string describeProblem (std::string const& fileName, std::string const& contentPath, std::string const& problem)
 {
     return fileName + " in " + contentPath + ": " + problem;
 }
-
-std::string addMembers (picojson::value& object, std::string const& text)
-{
-    picojson::value parsed;
-    if (auto const error = Ostrak::parseStateText (parsed, text); ! error.empty())
-        return "not JSON, " + error;
-    if (! parsed.is<picojson::object>())
-        return "not a JSON object";
-
-    for (auto& [key, member] : parsed.get<picojson::object>())
-        Ostrak::makeObject (object)[key] = std::move (member);
-
-    return {};
-}
-} // namespace
 
 void showEngineAlert (std::string const& message) { Ostrak::showAlert ("Vorto Engine", message); }
 
@@ -49,7 +70,7 @@ std::unique_ptr<FileSystem> openContent (std::string const& path, std::string co
     else if (std::filesystem::is_empty (path, error))
         showEngineAlert (path + ": empty or missing");
     else
-        showEngineAlert (path + ": not a content archive, or cut short");
+        showEngineAlert (path + ": not a content archive, or damaged or cut short");
 
     return nullptr;
 }
@@ -59,15 +80,14 @@ std::string readDescription (Ostrak::PluginDescription& description, FileSystem 
 {
     description.json = picojson::value (picojson::object());
 
-    auto const text = files.loadToString (descriptionFile);
-    if (text.empty())
-        return descriptionFile + ": empty or missing";
+    ContentFile const file (&files, descriptionFile), overlay (&files, overlayFile);
+    if (file.isAbsent)
+        return descriptionFile + ": " + file.problem;
 
-    if (auto const problem = addMembers (description.json, text); ! problem.empty())
+    if (auto const problem = addMembers (description.json, file); ! problem.empty())
         return describeProblem (descriptionFile, contentPath, problem);
 
-    auto const overlay = files.loadToString (overlayFile);
-    auto const problem = overlay.empty() ? "" : addMembers (description.json, overlay);
+    auto const problem = overlay.isAbsent ? "" : addMembers (description.json, overlay);
     return problem.empty() ? problem : describeProblem (overlayFile, contentPath, problem);
 }
 

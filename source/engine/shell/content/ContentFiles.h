@@ -7,6 +7,18 @@
 
 namespace Vto
 {
+/** A JSON file of the content, or what is wrong with it. */
+struct ContentFile
+{
+    ContentFile (FileSystem const* files, std::string const& name);
+
+    std::string text; // empty unless the file is whole
+    picojson::value json;
+    std::string problem;
+    bool isAbsent = false; // missing or empty, which is a problem only for a file that is needed
+};
+
+std::string describeProblem (std::string const& fileName, std::string const& contentPath, std::string const& problem);
 void showEngineAlert (std::string const& message);
 void showContentAlert (std::string const& fileName, std::string const& contentPath, std::string const& problem);
 

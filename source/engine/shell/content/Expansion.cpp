@@ -23,13 +23,13 @@ VtoExpansion::VtoExpansion (std::string const& path, VersionCheck const& support
 // Either file holds the versions of the plug-in types that the pack needs, or else what the pack is.
 void VtoExpansion::readDescriptionFile (std::string const& fileName, VersionCheck const& supportsPluginVersions)
 {
-    auto const text = files->loadToString (fileName);
-    if (text.empty())
+    ContentFile const file (files.get(), fileName);
+    if (file.isAbsent)
         return;
+    if (! file.problem.empty())
+        return showContentAlert (fileName, path, file.problem);
 
-    picojson::value json;
-    if (auto const error = Ostrak::parseStateText (json, text); ! error.empty())
-        return showContentAlert (fileName, path, "not JSON, " + error);
+    auto const& json = file.json;
 
     if (auto const& versions = Ostrak::getMember (json, "panelVersions"); versions.is<picojson::object>())
     {

@@ -150,11 +150,11 @@ bool ParametersDefinition::load (std::string const& contentPath)
     if (files == nullptr)
         return false;
 
-    auto const text = files->loadToString (fileName);
-    if (text.empty())
-        showContentAlert (fileName, contentPath, "empty or missing");
+    ContentFile const file (files.get(), fileName);
+    if (file.text.empty())
+        showContentAlert (fileName, contentPath, file.problem);
 
-    return ! text.empty() && read (text);
+    return ! file.text.empty() && read (file.text);
 }
 
 bool ParametersDefinition::read (std::string const& json)

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 
 namespace Vto
 {
@@ -78,8 +79,9 @@ void VtoProject::open (std::string const& contentPath, VersionCheck const& suppo
         if (! folder.is<std::string>())
             continue;
 
-        auto pack =
-            std::make_unique<VtoExpansion> (contentPath + "/" + folder.get<std::string>(), supportsPluginVersions);
+        // By its text alone: the system does not follow ".." out of an archive.
+        auto const path = std::filesystem::path (contentPath + "/" + folder.get<std::string>()).lexically_normal();
+        auto pack = std::make_unique<VtoExpansion> (path.string(), supportsPluginVersions);
         auto const vstId = description.getVstId();
 
         if (pack->files != nullptr && (vstId.empty() || pack->vstId == vstId))
@@ -112,18 +114,16 @@ bool VtoProject::readDivisions()
 {
     std::string const fileName = "tempoDivisions.json";
     auto const& content = *getMainExpansion();
-    auto const text = content.files != nullptr ? content.files->loadToString (fileName) : std::string();
-    if (text.empty())
+    ContentFile const file (content.files.get(), fileName);
+    if (file.isAbsent)
         return false;
 
-    picojson::value table;
-    auto const error = Ostrak::parseStateText (table, text);
-    auto const& rows = Ostrak::getElements (table);
+    auto const& rows = Ostrak::getElements (file.json);
 
     if (rows.empty() || ! std::all_of (rows.begin(), rows.end(), isDivisionRow))
     {
         showContentAlert (fileName, content.path,
-                          error.empty() ? "not a list of [ratio, shown, label]" : "not JSON, " + error);
+                          file.problem.empty() ? "not a list of [ratio, shown, label]" : file.problem);
         return false;
     }
 
