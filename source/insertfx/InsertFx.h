@@ -1,4 +1,5 @@
-/* The insert-effect library: 58 stereo effects and the DSP they are made of. This header is plain C.
+/* The insert-effect library: 58 stereo effects and the DSP they are made of. This header is plain C; a C
+   program links the library together with the C++ runtime.
 
    A host calls Y47SetSampleRate first. For each instance it allocates stateSize bytes, which it need not clear and
    must not move, and calls init and reset. To prepare, it initialises the tempo clock if getMetronome returns one,

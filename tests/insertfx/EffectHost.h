@@ -169,13 +169,14 @@ public:
         if (auto* clock = fx.getMetronome (state()))
             MetronomeInitialize (clock, rate);
 
+        fx.reset (state());
+
         for (int i = 0; i < fx.numParams; ++i)
             fx.setParam (state(), i, fx.getParam (state(), i));
 
         for (const auto& [name, value] : settings)
             set (name, value);
 
-        fx.reset (state());
         fx.sync (state());
     }
 

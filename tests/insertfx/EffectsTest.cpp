@@ -49,6 +49,9 @@ TEST (Effects, SettleOnAConstantInput)
 
 TEST (Effects, HaveTheirGainAtAFrequency)
 {
+    // The tone sits on the threshold, where a knee of 20 dB to each side takes a twelfth of that at 1.5 : 1.
+    const Settings softKnee { { "Thresh", -50 }, { "Knee", 25 }, { "Attack", 0 }, { "Rels", 100 } };
+
     const struct
     {
         const FXBASE& fx;
@@ -64,6 +67,9 @@ TEST (Effects, HaveTheirGainAtAFrequency)
         { Resampler, {}, 1000.0, 1.73 },
         { Compressor1, { { "Input", 6 } }, 2000.0, 3.98 },
         { Compressor3, { { "DryWet", 50 } }, 2000.0, 0.75 },
+        { Compressor1, softKnee, 2000.0, 0.825 },
+        { Compressor2, softKnee, 2000.0, 0.825 },
+        { Compressor3, softKnee, 2000.0, 0.825 },
         { Dynamics, { { "Attack", 0 }, { "Release", 0 } }, 1000.0, 0.5625 },
     };
 
@@ -134,7 +140,9 @@ TEST (Delays, PutTheirFirstEchoInItsPlace)
     {
         Settings settings = c.settings;
         settings.push_back ({ "DryWet", 100 });
-        const Audio out = EffectHost (c.fx, settings).process (Audio::impulse (400, 0, 0.5f, 0.0f));
+        EffectHost host (c.fx, settings);
+        host.process (Audio (1000)); // a time in milliseconds crossfades, even through a sync
+        const Audio out = host.process (Audio::impulse (400, 0, 0.5f, 0.0f));
         EXPECT_NEAR (out.loudestFrame (c.channel), c.frame, c.filterLag) << c.fx.name;
     }
 }
@@ -277,6 +285,19 @@ TEST (LoFi, DecimatorStartsAtZeroAndHolds)
 
     ASSERT_EQ (changes.size(), 10u);
     EXPECT_NEAR (changes[9] - changes[0], 9 * 625, 1);
+}
+
+TEST (LoFi, DecimatorIsTransparentAgainWhenTurnedBackToZero)
+{
+    const Audio noise = Audio::noise (10, 0.5f);
+    EffectHost host (Decimator, { { "Decim", 100 } });
+    host.process (noise);
+    host.set ("Decim", 0);
+
+    const Audio out = host.process (noise);
+
+    for (int n = 0; n < noise.numFrames(); ++n)
+        ASSERT_NEAR (out.left (n), noise.left (n), 1e-6f) << n;
 }
 
 TEST (Wah, RecoversFromABadSample)

@@ -90,6 +90,7 @@ TEST_F (Filters, ImpulseResponsesBeginAsExpected)
         { Y47_LADDER_4_POLE, 7, 0.75f, { 0.000021f, 0.000118f, 0.000326f, 0.000665f } },
         { Y47_LADDER_3_POLE, -1, 0.75f, { 0.000071f, 0.000268f, 0.000573f, 0.000966f } },
         { Y47_BANDPASS_BANK_3A, 0, 0.5f, { 0.097428f, 0.184210f, 0.164198f, 0.138977f } },
+        { Y47_BANDPASS_BANK_3B, 0, 0.5f, { 0.031597f, 0.061739f, 0.059247f, 0.056148f } },
         { Y47_BANDPASS_BANK_4, 0, 0.5f, { 0.033794f, 0.066238f, 0.063964f, 0.061164f } },
     };
 

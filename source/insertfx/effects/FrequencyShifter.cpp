@@ -75,7 +75,7 @@ struct Shifter : Effect
         if (index != async)
             return;
 
-        // Back into quadrature. A second oscillator that were still gliding would drift out of it again for good.
+        // Back into quadrature. A second oscillator that is still gliding would drift out of it again for good.
         if (value == 0.0f && detuned)
         {
             first.phase = 0.0f;

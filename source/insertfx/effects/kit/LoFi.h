@@ -16,6 +16,10 @@ public:
     {
         const float period = 1.0f / step;
 
+        // At a whole step the phase stands still. What a slower rate left of it would turn the hold into a low-pass.
+        if (step == 1.0f)
+            phase = std::ceil (phase);
+
         for (auto& frame : block)
         {
             phase += step;

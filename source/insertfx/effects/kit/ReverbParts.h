@@ -39,8 +39,7 @@ public:
 
     void write (unsigned now, const MonoBlock& block) { std::copy_n (block.begin(), blockSize, cells + now % size); }
 
-    /** Passes the signal through an allpass around this line, whose output the caller has read and may have filtered.
-     */
+    /** An allpass around this line, whose output the caller has read and may have filtered. */
     void allpass (unsigned now, MonoBlock& signal, const MonoBlock& delayed, float gain)
     {
         float* const written = cells + now % size;

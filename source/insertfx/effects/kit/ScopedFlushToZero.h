@@ -1,6 +1,8 @@
 // Keeps decaying tails and parameter glides out of the slow denormal range.
 #pragma once
 
+#include <cstdint>
+
 #if defined(__SSE__)
 #include <xmmintrin.h>
 #endif
@@ -11,13 +13,34 @@ namespace InsertFx
 class ScopedFlushToZero
 {
 public:
-#if defined(__SSE__)
-    ScopedFlushToZero() { _mm_setcsr (hostMode | flushResults | flushOperands); }
-    ~ScopedFlushToZero() { _mm_setcsr (hostMode); }
+    ScopedFlushToZero() { setMode (hostMode | flushBits); }
+    ~ScopedFlushToZero() { setMode (hostMode); }
 
 private:
-    static constexpr unsigned flushResults = 0x8000, flushOperands = 0x0040;
-    const unsigned hostMode = _mm_getcsr();
+#if defined(__SSE__)
+    static constexpr uint64_t flushBits = 0x8040; // one for results, one for operands
+
+    static uint64_t getMode() { return _mm_getcsr(); }
+    static void setMode (uint64_t mode) { _mm_setcsr (unsigned (mode)); }
+#elif defined(__aarch64__)
+    static constexpr uint64_t flushBits = 1 << 24;
+
+    static uint64_t getMode()
+    {
+        uint64_t mode;
+        asm volatile("mrs %0, fpcr" : "=r"(mode));
+        return mode;
+    }
+
+    static void setMode (uint64_t mode) { asm volatile("msr fpcr, %0" : : "r"(mode) : "memory"); }
+#else
+    // On any other processor it is left to the host.
+    static constexpr uint64_t flushBits = 0;
+
+    static uint64_t getMode() { return 0; }
+    static void setMode (uint64_t) {}
 #endif
+
+    const uint64_t hostMode = getMode();
 };
 } // namespace InsertFx

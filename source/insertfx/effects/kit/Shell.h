@@ -96,7 +96,7 @@ public:
 
     static void process (void* state, int, float* frames, int)
     {
-        [[maybe_unused]] const ScopedFlushToZero flush;
+        const ScopedFlushToZero flush;
         Fx& effect = effectIn (state);
 
         if constexpr (numParams > 0)
