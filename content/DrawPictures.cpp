@@ -91,7 +91,7 @@ void Print (Graphics& g, const juce::String& text, Area area, float height, Colo
     g.fillPath (outlines);
 }
 
-/** A plate that catches light on its upper edge; with the colours the other way round, a recess. */
+/** A plate that catches light on its upper edge. */
 void FillPlate (Graphics& g, Area area, float corner, Colour top, Colour bottom, Colour edge = white.withAlpha (0.1f))
 {
     Shade (g, area, top, bottom);
@@ -114,7 +114,7 @@ void DrawTapePath (Graphics& g, Point reel, Point roller)
     FillHalo (g, reel.translated (0, 6), reelRadius - 8, reelRadius + 14, black.withAlpha (0.6f));
 
     Path tape;
-    const auto leaving = pi - side * 0.85f;
+    const auto leaving = pi - side * 0.46f; // where the tape is a tangent to both
     tape.startNewSubPath (reel.getPointOnCircumference (tapeRadius - 2, leaving));
     tape.addCentredArc (roller.x, roller.y, tapeLevel, tapeLevel, 0, leaving, pi);
     tape.lineTo (dialCentre.x, roller.y + tapeLevel);
@@ -155,8 +155,8 @@ void DrawBackground (Graphics& g, Area page)
     Print (g, "VINTREL SOUND DESIGN", header, 12, Palette::faintPrint, Justification::centredRight);
 
     FillPlate (g, deck, 10, Palette::deck.brighter (0.08f), Palette::deck.darker (0.25f));
-    DrawTapePath (g, { 156, 178 }, { 262, 290 });
-    DrawTapePath (g, { 804, 178 }, { 698, 290 });
+    DrawTapePath (g, { 156, 178 }, { 262, 302 });
+    DrawTapePath (g, { 804, 178 }, { 698, 302 });
     DrawSpeedScale (g);
 
     Print (g, "8 S BEHIND", { 250, 371, 84, 16 }, 11, Palette::faintPrint, Justification::centredRight);
@@ -254,6 +254,8 @@ void DrawPanel (Graphics& g, Area area)
     g.setColour (white.withAlpha (0.07f));
     g.fillRect (area.reduced (12, 0).withY (28).withHeight (1));
 }
+
+void DrawWell (Graphics& g, Area area) { FillPlate (g, area, 5, Palette::well, Palette::well.brighter (0.03f)); }
 
 void DrawKnob (Graphics& g, Area area, float value)
 {
@@ -394,6 +396,7 @@ void DrawAll (const PictureFolder& pictures)
     pictures.AddOnAndOff ("Position", 276, 6, DrawPosition);
 
     pictures.Add ("Panel", 180, 192, DrawPanel);
+    pictures.Add ("Well", 156, 24, DrawWell);
     pictures.AddFilmStrip ("Knob", 60, 101, DrawKnob);
     pictures.AddOnAndOff ("Lamp", 60, 60, DrawLamp);
     pictures.AddOnAndOff ("Linear", 76, 24, DrawCurveKey, "LINEAR", 1.0f);

@@ -2,6 +2,7 @@
 
 // The finished bundle in a host.
 
+#include "support/BareDisplay.h"
 #include "support/MessageLoop.h"
 #include "support/Tones.h"
 #include "tools/host/Player.h"
@@ -11,15 +12,9 @@
 
 inline const juce::File bundle (SPINDRA_BUNDLE);
 
-/** Without a window manager a new window draws complaints from the X server. A real host survives them, and so does
-    JUCE once it takes itself for an application. */
 struct DesktopOfAHost : testing::Environment
 {
-    void SetUp() override
-    {
-        juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-        juce::Desktop::getInstance().getDisplays();
-    }
+    void SetUp() override { SurviveBareDisplay(); }
 };
 
 inline const auto* const desktop = testing::AddGlobalTestEnvironment (new DesktopOfAHost);
