@@ -1,6 +1,7 @@
 // What the open editor costs the host's interface thread. Needs a display: run it through scripts/with-display.
 
 #include "product/Linked.h"
+#include "support/BareDisplay.h"
 #include "support/CoreShare.h"
 
 namespace
@@ -9,9 +10,6 @@ struct OpenEditor
 {
     explicit OpenEditor (Processor& processor) : editor (processor.createEditorIfNeeded())
     {
-        // Without a window manager the X server complains, which JUCE survives once it takes itself for an application.
-        juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-
         editor->addToDesktop (0);
         editor->setVisible (true);
         editor->getPeer()->performAnyPendingRepaintsNow();
@@ -24,6 +22,8 @@ bool HasDisplay (benchmark::State& state)
 {
     if (std::getenv ("DISPLAY") == nullptr)
         state.SkipWithError ("no display");
+    else
+        SurviveBareDisplay();
     return ! state.error_occurred();
 }
 
