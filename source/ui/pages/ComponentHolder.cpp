@@ -122,6 +122,7 @@ void GuiScriptableContainerComponent::Focus (ComponentHolder* holder)
 
 void GuiScriptableContainerComponent::componentMovedOrResized (juce::Component& widget, bool, bool)
 {
-    const auto area = widget.getBoundsInParent();
+    // Rounded, since 400 x 0.6f is a hair more than 240, and the extra line would show the editor's background.
+    const auto area = widget.getBounds().toFloat().transformedBy (widget.getTransform()).toNearestIntEdges();
     setSize (std::max (0, area.getRight()), std::max (0, area.getBottom()));
 }

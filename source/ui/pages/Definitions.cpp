@@ -54,20 +54,17 @@ void CustomComponentDefinition::Action::Load (const Node& node)
 void CustomComponentDefinition::ChildComponentDefinition::Load (const Node& node)
 {
     const auto version = node.ReadVersion (2);
+    node.Read ("componentData", componentData);
 
-    juce::String name;
-    node.ReadObject ("componentData", [&] (const Node& component) { component.Read ("name", name); });
-
-    ReadNamed (name,
-               [&]
-               {
-                   node.Read ("componentData", componentData);
-                   if (version == 1)
-                       remapping.Load (node);
-                   else
-                       node.Read ("handle remapping", remapping);
-                   node.Read ("bounds", bounds);
-               });
+    const auto readPlace = [&]
+    {
+        if (version == 1)
+            remapping.Load (node);
+        else
+            node.Read ("handle remapping", remapping);
+        node.Read ("bounds", bounds);
+    };
+    ReadNamed (componentData.record->name, readPlace);
 }
 
 void CustomComponentDefinition::Load (const Node& node)
