@@ -61,7 +61,7 @@ void TouchEnvelope::BuildStagesPath()
     const auto row = float (h.attack.getHeight());
     const auto peak = h.attack.GetCentre(), sustain = h.sustain.GetCentre();
     const auto holdEnd = Has (Member::hold) ? peak.withX (h.hold.GetCentre().x) : peak;
-    const auto decayEnd = h.decay.GetCentre().translated (0, -GetDecayHandleDrop());
+    const auto decayEnd = sustain.withX (h.decay.GetCentre().x);
     auto plateauEnd = sustain.withX (Has (Member::release) ? 2 * std::trunc (sustain.x) - decayEnd.x : area.getRight());
 
     if (Has (Member::fade))
