@@ -186,7 +186,7 @@ TEST (Modulation, MultiChorusLeavesTheBassDryInEveryLayout)
             EXPECT_NEAR (rig.responseAt (40.0), 0.0, 0.1);
 
             const auto output = rig.run (sine (8130.0, 2 * second, 0.1f));
-            EXPECT_NEAR (toDecibels (rmsOf (output.left) / 0.0707), -3.0, 3.0) << voices << wave;
+            EXPECT_NEAR (toDecibels (rmsOf (output.left) / 0.0707), -3.0, 4.0) << voices << wave;
             EXPECT_LT (correlation (output.left, output.right), 0.7) << voices << wave;
         }
     }

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 namespace Belvik::Qz4M
 {
 /** Left ([0]) and right ([1]) as two lanes of one register. Arithmetic works lane by lane, also with a plain float. */
 using Stereo = float __attribute__ ((vector_size (8)));
+using StereoInt = int __attribute__ ((vector_size (8)));
 using StereoDouble = double __attribute__ ((vector_size (16)));
 
 inline Stereo both (float x) { return Stereo { x, x }; }
@@ -16,7 +18,11 @@ inline float mid (Stereo x) { return 0.5f * (x[0] + x[1]); }
 inline float side (Stereo x) { return 0.5f * (x[0] - x[1]); }
 inline Stereo fromMidSide (float middle, float sides) { return Stereo { middle + sides, middle - sides }; }
 inline float peak (Stereo x) { return std::max (std::abs (x[0]), std::abs (x[1])); }
-inline Stereo magnitude (Stereo x) { return x < 0.0f ? -x : x; }
+inline Stereo magnitude (Stereo x) { return Stereo (StereoInt (x) & 0x7FFFFFFF); }
+inline Stereo withSignOf (Stereo x, Stereo level) { return Stereo (StereoInt (level) ^ (StereoInt (x) & INT32_MIN)); }
+inline Stereo aboveZero (Stereo x) { return x > 0.0f ? x : Stereo {}; }
+inline StereoInt truncated (Stereo x) { return __builtin_convertvector(x, StereoInt); }
+inline Stereo toFloat (StereoInt x) { return __builtin_convertvector(x, Stereo); }
 inline StereoDouble toDouble (Stereo x) { return __builtin_convertvector(x, StereoDouble); }
 inline Stereo toFloat (StereoDouble x) { return __builtin_convertvector(x, Stereo); }
 

@@ -26,7 +26,6 @@ constexpr float longestSwing = 0.02f; // seconds, of each LFO
 /** Above 6 Hz the swing shrinks, so that the pitch does not stray further. */
 float limitSwing (float hertz) { return 6.0f / std::max (hertz, 6.0f); }
 
-Stereo aboveZero (Stereo x) { return x > 0.0f ? x : Stereo {}; }
 } // namespace
 
 DoubleVibrato::DoubleVibrato (qvDSP_Parent* parent, HostContext* hostContext)
@@ -53,7 +52,10 @@ void DoubleVibrato::reset()
 {
     compressor.prepare (context);
     line.resize (int (2.5f * longestSwing * sampleRate));
-    drive.reset (sampleRate, timeCoefficient (1.0f / 48.02f, sampleRate), 0.0);
+    clock = { WowAndFlutter::tickLength };
+    tickRate = sampleRate / WowAndFlutter::tickLength;
+    drive.reset (tickRate, 1.0f / 48.02f, 0.0);
+    clear (taps);
     productLowCut = { cutoffAt (50.0f) };
     variation = { 1.0f };
 }
@@ -90,13 +92,13 @@ void DoubleVibrato::settle()
     depth = { wantedDepth };
 }
 
-inline Stereo DoubleVibrato::nextDelays()
+Stereo DoubleVibrato::nextDelays()
 {
     if (variation.remaining <= 0)
-        variation.moveTo (1.0f - 0.99f * 0.8f * valueOf (varySlot) * randomUnipolar(), drawWanderLength (sampleRate));
+        variation.moveTo (1.0f - 0.99f * 0.8f * valueOf (varySlot) * randomUnipolar(), drawWanderLength (tickRate));
 
     if (depth.remaining <= 0)
-        depth.moveTo (wantedDepth, int (0.1f * sampleRate));
+        depth.moveTo (wantedDepth, int (0.1f * tickRate));
 
     const float swing = square (variation.next() * depth.next()) * (0.5f * 0.999f * longestSwing * sampleRate);
     const auto motion = drive.next();
@@ -108,7 +110,11 @@ inline Stereo DoubleVibrato::nextDelays()
 inline Stereo DoubleVibrato::crossModulate (Stereo dry, Stereo wet)
 {
     const float gain = productGain.next();
-    return usesDifference ? wet - dry : compressor.compress (productLowCut.highPass (dry * wet) * gain);
+
+    if (usesDifference)
+        return wet - dry;
+
+    return gain > 0.0f ? compressor.compress (productLowCut.highPass (dry * wet) * gain) : Stereo {};
 }
 
 void DoubleVibrato::render (Block block)
@@ -116,8 +122,11 @@ void DoubleVibrato::render (Block block)
     block.transform (
         [this] (Stereo x)
         {
+            if (clock.tick())
+                taps.steer (nextDelays(), clock.period);
+
             line.write (x);
-            const Stereo delays = nextDelays();
+            const Stereo delays = taps.next();
             const Stereo wet { line.read (delays[0])[0], line.read (delays[1])[1] };
             return lerp (x, wet * wetGain.next() + crossModulate (x, wet), mix.next() * (1.0f - bypass.next()));
         });

@@ -36,10 +36,10 @@ private:
         float value = 0.0f, step = 0.0f, inverseLength = 0.0f;
         int remaining = 0;
 
-        void moveTo (float target, int frames)
+        void moveTo (float target, int ticks)
         {
-            remaining = frames;
-            inverseLength = 1.0f / float (frames);
+            remaining = ticks;
+            inverseLength = 1.0f / float (ticks);
             step = (target - value) * inverseLength;
         }
 
@@ -58,10 +58,12 @@ private:
     Compressor compressor;
     Ring<Stereo> line;
     WowAndFlutter drive;
+    ControlClock clock;
+    StereoRamp taps;
     EasedValue depth, variation;
     OnePole<Stereo> productLowCut;
     Glide bypass, mix, productGain, wetGain;
-    float wantedDepth = 0.0f;
+    float wantedDepth = 0.0f, tickRate = 1.0f;
     bool usesDifference = false, hasSquaredRate = false;
 };
 } // namespace Belvik::Qz4M

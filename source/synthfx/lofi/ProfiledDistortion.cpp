@@ -111,9 +111,9 @@ ProfiledDistortion::ProfiledDistortion (qvDSP_Parent* parent, HostContext* hostC
 
 void ProfiledDistortion::reset()
 {
-    clear (stages[0], stages[1], stages[2], diodes, bass, smoother, previousInput, wanderClock, drive, slowDrive,
+    clear (stages[0], stages[1], stages[2], diodes, bass, smoother, framesToTick, framesToWander, drive, slowDrive,
            fadeGain);
-    clock = makeControlClock (sampleRate);
+    tickLength = makeControlClock (sampleRate).period;
     diodes.bass.coefficient = 100.0f / sampleRate;
     wanderFactor = 1.0f;
     fade = Fade::in;
@@ -152,11 +152,8 @@ void ProfiledDistortion::settle()
 
 void ProfiledDistortion::rest (int)
 {
-    wanderFactor = 1.0f;
     drive.snap();
-
-    if (clock.tick())
-        tick();
+    tick();
 }
 
 void ProfiledDistortion::loadModel()
@@ -175,6 +172,7 @@ void ProfiledDistortion::readStage (int index, bool reset)
     TubeStage::Settings settings;
     settings.isOn = valueOf (first + stageOn) > 0.5f;
     settings.isFiltered = valueOf (first + stageLowPass) < 1.0f;
+    settings.oversamples = index == lastStage && mayOversample && valueOf (oversampleSlot) > 0.5f;
     settings.sidesDiffer = valueOf (sidesDifferSlot) > 0.5f;
     settings.curve = index == lastStage ? TubeStage::Curve (indexOf (curveSlot)) : TubeStage::biTube;
     settings.drive = valueOf (first + stageDrive);
@@ -188,6 +186,7 @@ void ProfiledDistortion::readStage (int index, bool reset)
 
     TubeStage& stage = stages[index];
     stage.configure (settings);
+    stage.gainGlide = cutoffAt (5.0f);
     stage.dcBlocker.coefficient = cutoffOf (dcSlot);
     stage.lowPass.setLowPass (reset, displayOf (first + stageLowPass), qualityOf (stageQSlot), 1.0f, sampleRate);
 }
@@ -213,7 +212,7 @@ void ProfiledDistortion::readInternalSlots (bool reset)
     outputGain = 2.0f * square (valueOf (outputSlot));
     bassGain = 2.0f * square (valueOf (bassGainSlot));
     bass.coefficient = cutoffOf (bassFrequencySlot);
-    oversamples = mayOversample && valueOf (oversampleSlot) > 0.5f;
+
     isStale = false;
     followDrive (reset);
 }
@@ -246,7 +245,14 @@ void ProfiledDistortion::designSplit (bool reset)
 
 void ProfiledDistortion::tick()
 {
-    const float glide = cutoffAt (float (clock.period));
+    const float glide = cutoffAt (float (tickLength));
+    framesToTick = tickLength;
+
+    if ((framesToWander -= tickLength) <= 0)
+    {
+        wanderFactor = 1.0f - randomUnipolar() * 0.6f * valueOf (varySlot);
+        framesToWander = drawWanderLength (sampleRate);
+    }
 
     for (auto& stage : stages)
         stage.glideBias (glide);
@@ -291,63 +297,89 @@ inline float ProfiledDistortion::nextFadeGain()
     return fadeGain;
 }
 
-inline Stereo ProfiledDistortion::shapeLast (Stereo x)
+void ProfiledDistortion::runDiodes (FrameRun& run)
 {
-    TubeStage& stage = stages[lastStage];
+    const auto& settings = stages[lastStage].getSettings();
+    const float level = 6.0f * settings.volume * settings.drive * std::min (1.0f, 5.0f * slowDrive);
 
-    if (! oversamples)
-        return stage.shape (x, drive.current);
+    run.transform (
+        [&] (Stereo x)
+        {
+            const Stereo y = diodes.lowCut.processFixed (x), before = diodes.bass.state, now = diodes.bass.lowPass (y);
+            diodes.envelope += (magnitude (y) - diodes.envelope) * diodes.envelopeCoefficients;
+            Stereo buzz = withSignOf (now, diodes.envelope);
 
-    const Stereo between = stage.shape (0.5f * (x + std::exchange (previousInput, x)), drive.current);
-    return 0.5f * (between + stage.shape (x, drive.current));
+            if (settings.oversamples)
+                buzz = 0.5f * (buzz + withSignOf (before + now, diodes.envelope));
+
+            return x + diodes.outputHighCut.lowPass (diodes.outputLowCut.highPass (buzz)) * level;
+        });
 }
 
-inline Stereo ProfiledDistortion::runDiodes (Stereo x)
+/** A groove holds mid and side, and a loud mid pinches the needle into the side. */
+void ProfiledDistortion::runGroove (FrameRun& run)
 {
     TubeStage& stage = stages[lastStage];
-    const Stereo y = diodes.lowCut.processFixed (x);
-    stage.diodeEnvelope += (magnitude (y) - stage.diodeEnvelope) * diodes.envelopeCoefficients;
-
-    const Stereo buzz =
-        diodes.outputHighCut.lowPass (diodes.outputLowCut.highPass (shapeLast (diodes.bass.lowPass (y))));
-    return x
-           + buzz * (6.0f * stage.getSettings().volume * stage.getSettings().drive * std::min (1.0f, 5.0f * slowDrive));
+    const float pinch = 2.0f * stage.getBias() * stage.getSettings().drive * drive.current;
+    run.transform ([=] (Stereo x) { return Stereo { mid (x), side (x) + pinch * mid (x) * std::abs (mid (x)) }; });
+    stage.shape (run, drive);
+    run.transform ([] (Stereo x) { return fromMidSide (x[0], x[1]); });
 }
 
-inline Stereo ProfiledDistortion::runLastStage (Stereo x)
+void ProfiledDistortion::runLastStage (FrameRun& run)
 {
     TubeStage& stage = stages[lastStage];
-    const auto& settings = stage.getSettings();
+    const auto curve = stage.getSettings().curve;
 
-    if (settings.curve == TubeStage::diodes)
-        return runDiodes (x);
+    if (curve == TubeStage::diodes)
+        return runDiodes (run);
 
-    const Stereo emphasised = preHighShelf.processFixed (preLowShelf.processFixed (x));
-    Stereo y = emphasised;
+    run.filter (preLowShelf);
+    run.filter (preHighShelf);
+    const FrameRun emphasised = run;
+    curve == TubeStage::vinyl ? runGroove (run) : stage.shape (run, drive);
+    run.filter (postHighShelf);
+    run.filter (postLowShelf);
+    stage.filter (run);
 
-    if (settings.curve == TubeStage::vinyl)
+    if (curve == TubeStage::differentiate)
+        for (int i = 0; i < run.length; ++i)
+            run.frames[i] = lerp (emphasised.frames[i], run.frames[i], std::min (1.0f, 2.0f * slowDrive));
+}
+
+void ProfiledDistortion::renderRun (Block block, int start, int length)
+{
+    FrameRun band { {}, length };
+
+    for (int i = 0; i < length; ++i)
     {
-        // A groove holds mid and side, and a loud mid pinches the needle into the side.
-        const float pinch = 2.0f * stage.getBias() * settings.drive * drive.current * mid (y) * std::abs (mid (y));
-        y = shapeLast (Stereo { mid (y), side (y) + pinch });
-        y = fromMidSide (y[0], y[1]);
-    }
-    else
-    {
-        y = shapeLast (y);
+        const Stereo x = block.read (start + i);
+        band.frames[i] = lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next());
     }
 
-    y = stage.filter (postLowShelf.processFixed (postHighShelf.processFixed (stage.dcBlocker.highPass (y))));
-    return settings.curve == TubeStage::differentiate ? lerp (emphasised, y, std::min (1.0f, 2.0f * slowDrive)) : y;
-}
+    band.filter (highCut.biquad);
+    FrameRun shaped = band;
 
-inline Stereo ProfiledDistortion::runStages (Stereo x)
-{
     for (auto* stage : { &stages[0], &stages[1] })
+    {
         if (stage->getSettings().isOn)
-            x = stage->filter (stage->dcBlocker.highPass (stage->shape (x, drive.current)));
+        {
+            stage->shape (shaped, drive);
+            stage->filter (shaped);
+        }
+    }
 
-    return stages[lastStage].getSettings().isOn ? runLastStage (x) : x;
+    if (stages[lastStage].getSettings().isOn)
+        runLastStage (shaped);
+
+    for (int i = 0; i < length; ++i)
+    {
+        const Stereo x = block.read (start + i);
+        smoother.coefficient = smoothing.next();
+        const Stereo wet = smoother.lowPass (shaped.frames[i]) * outputGain + bass.lowPass (x) * bassGain;
+        const float amount = std::min (1.0f, 10.0f * drive.next()) * nextFadeGain() * mix.next();
+        block.write (start + i, x + amount * (wet - band.frames[i]));
+    }
 }
 
 void ProfiledDistortion::render (Block block)
@@ -363,29 +395,13 @@ void ProfiledDistortion::render (Block block)
     if (std::abs (drive.step) < 1.0e-8f)
         drive.snap();
 
-    const float gainGlide = cutoffAt (5.0f);
+    for (int start = 0, length = 0; start < block.frames; start += length, framesToTick -= length)
+    {
+        if (framesToTick <= 0)
+            tick();
 
-    block.transform (
-        [&] (Stereo x)
-        {
-            if (clock.tick())
-                tick();
-
-            if (wanderClock.tick())
-            {
-                wanderFactor = 1.0f - randomUnipolar() * 0.6f * valueOf (varySlot);
-                wanderClock.countdown = drawWanderLength (sampleRate);
-            }
-
-            for (auto& stage : stages)
-                stage.glideGains (gainGlide);
-
-            const float amount = std::min (1.0f, 10.0f * drive.next()) * nextFadeGain() * mix.next();
-            const Stereo band =
-                highCut.biquad.processFixed (lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next()));
-            smoother.coefficient = smoothing.next();
-            const Stereo wet = smoother.lowPass (runStages (band)) * outputGain + bass.lowPass (x) * bassGain;
-            return x + amount * (wet - band);
-        });
+        length = std::min ({ block.frames - start, framesToTick, FrameRun::longest });
+        renderRun (block, start, length);
+    }
 }
 } // namespace Belvik::Qz4M

@@ -83,7 +83,7 @@ private:
     {
         SmoothedBiquad lowCut;
         OnePole<Stereo> bass, outputLowCut, outputHighCut;
-        Stereo envelopeCoefficients {};
+        Stereo envelope {}, envelopeCoefficients {};
     };
 
     void reset() override;
@@ -103,24 +103,24 @@ private:
     void followModel();
     float nextFadeGain();
 
-    Stereo shapeLast (Stereo x);
-    Stereo runDiodes (Stereo x);
-    Stereo runLastStage (Stereo x);
-    Stereo runStages (Stereo x);
+    void runDiodes (FrameRun&);
+    void runGroove (FrameRun&);
+    void runLastStage (FrameRun&);
+    void renderRun (Block, int start, int length);
 
     TubeStage stages[lastStage + 1];
     SplitFilter lowCut, highCut;
     SmoothedBiquad preLowShelf, preHighShelf, postLowShelf, postHighShelf;
     Diodes diodes;
     OnePole<Stereo> bass, smoother;
-    Stereo previousInput {};
-    ControlClock clock, wanderClock;
+
+    int tickLength = 1, framesToTick = 0, framesToWander = 0;
     Glide drive, lowCutBypass, smoothing, mix;
     float slowDrive = 0.0f; ///< follows the wandering drive at the control rate, and sets gains and filters
     float wanderFactor = 1.0f, outputGain = 1.0f, bassGain = 0.0f;
     float fadeGain = 0.0f, fadeStep = 0.0f;
     Fade fade = Fade::idle;
     int model = 0, dryBlocks = 0;
-    bool isStale = false, mayOversample = true, oversamples = true;
+    bool isStale = false, mayOversample = true;
 };
 } // namespace Belvik::Qz4M

@@ -4,15 +4,13 @@ namespace Belvik::Qz4M
 {
 namespace
 {
-Stereo withSignOf (Stereo x, Stereo level) { return x < 0.0f ? -level : level; }
-
 /** For values that are not negative. */
 Stereo modulo (Stereo x, Stereo period)
 {
-    using Whole = int __attribute__ ((vector_size (8)));
+
     constexpr float largest = 1.0e6f;
     x = clip (x, largest);
-    return x - period * __builtin_convertvector(__builtin_convertvector(x / period, Whole), Stereo);
+    return x - period * toFloat (truncated (x / period));
 }
 
 /** A quarter wave that rises from 0 to 1 and stays there. */
@@ -121,20 +119,52 @@ inline Stereo TubeStage::wrap (Stereo x) const
     return withSignOf (x, modulo (level + 1.0f, period) - 1.0f) * outputGain;
 }
 
-Stereo TubeStage::shape (Stereo x, float masterDrive)
+/** The shaper takes a frame, the drive of this stage, and the share by which a low master drive lets it in. */
+template <typename Shaper>
+void TubeStage::shapeWith (FrameRun& run, Glide masterDrive, Shaper&& shaper)
 {
-    const float drive = settings.drive * masterDrive, presence = std::min (1.0f, 5.0f * masterDrive);
+    run.transform (
+        [&] (Stereo x)
+        {
+            inputGain = lerp (inputGain, wantedInputGain, gainGlide);
+            outputGain = lerp (outputGain, wantedOutputGain, gainGlide);
+            const float drive = settings.drive * masterDrive.next(),
+                        presence = std::min (1.0f, 5.0f * masterDrive.current);
+
+            if (! settings.oversamples)
+                return shaper (x, drive, presence);
+
+            const Stereo between = shaper (0.5f * (x + std::exchange (previousInput, x)), drive, presence);
+            return 0.5f * (between + shaper (x, drive, presence));
+        });
+
+    run.transform ([this] (Stereo x) { return dcBlocker.highPass (x); });
+}
+
+void TubeStage::shape (FrameRun& run, Glide masterDrive)
+{
+    const auto use = [&] (auto shaper) { shapeWith (run, masterDrive, shaper); };
 
     switch (settings.curve)
     {
-        case biTube: return lerp (x, clipSoftly (x), presence);
-        case sine: return foldOnSine (x);
-        case vinyl: return lerp (x, rectify (x), drive);
-        case integrate: return lerp (x, saturateIntegral (x, drive), presence);
-        case differentiate: return saturateSlope (x, drive);
-        case uniTube: return lerp (x, saturateUpperHalf (x, drive), presence);
-        case wrapped: return lerp (x, wrap (x), presence);
-        default: return withSignOf (x, diodeEnvelope);
+        case biTube: return use ([this] (Stereo x, float, float share) { return lerp (x, clipSoftly (x), share); });
+        case sine: return use ([this] (Stereo x, float, float) { return foldOnSine (x); });
+        case vinyl: return use ([this] (Stereo x, float drive, float) { return lerp (x, rectify (x), drive); });
+        case integrate:
+            return use ([this] (Stereo x, float drive, float share)
+                        { return lerp (x, saturateIntegral (x, drive), share); });
+        case differentiate: return use ([this] (Stereo x, float drive, float) { return saturateSlope (x, drive); });
+        case uniTube:
+            return use ([this] (Stereo x, float drive, float share)
+                        { return lerp (x, saturateUpperHalf (x, drive), share); });
+        case wrapped: return use ([this] (Stereo x, float, float share) { return lerp (x, wrap (x), share); });
+        case diodes: return;
     }
+}
+
+void TubeStage::filter (FrameRun& run)
+{
+    if (settings.isFiltered)
+        run.filter (lowPass);
 }
 } // namespace Belvik::Qz4M

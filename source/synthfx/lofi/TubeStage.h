@@ -1,9 +1,31 @@
 #pragma once
 
+#include "synthfx/core/Module.h"
 #include "synthfx/dsp/Filters.h"
 
 namespace Belvik::Qz4M
 {
+/** A few frames that pass one step after the other: short loops keep a processor busier than one long chain. */
+struct FrameRun
+{
+    static constexpr int longest = 64;
+
+    template <typename Function>
+    void transform (Function&& function)
+    {
+        for (int i = 0; i < length; ++i)
+            frames[i] = function (frames[i]);
+    }
+
+    void filter (SmoothedBiquad& biquad)
+    {
+        transform ([&] (Stereo x) { return biquad.processFixed (x); });
+    }
+
+    Stereo frames[longest];
+    int length;
+};
+
 /** One stage of `ProfiledDistortion`: a curve between two gains, then a DC blocker and a low-pass. */
 class TubeStage
 {
@@ -24,6 +46,7 @@ public:
     {
         bool isOn = false;
         bool isFiltered = false;
+        bool oversamples = false;
         bool sidesDiffer = false; ///< of the sine and the wrapped curve
         Curve curve = biTube;
         float drive = 0.0f, softness = 0.0f, bias = 0.0f, volume = 1.0f;
@@ -40,21 +63,18 @@ public:
     void snapGains();
     void glideBias (float coefficient);
 
-    void glideGains (float coefficient)
-    {
-        inputGain = lerp (inputGain, wantedInputGain, coefficient);
-        outputGain = lerp (outputGain, wantedOutputGain, coefficient);
-    }
-
-    /** The diode curve takes its levels from `diodeEnvelope`. */
-    Stereo shape (Stereo x, float masterDrive);
-    Stereo filter (Stereo x) { return settings.isFiltered ? lowPass.processFixed (x) : x; }
+    /** Runs the curve and the DC blocker. The diodes are no curve but a circuit of their own, which the owner runs. */
+    void shape (FrameRun&, Glide masterDrive);
+    void filter (FrameRun&);
 
     OnePole<Stereo> dcBlocker;
     SmoothedBiquad lowPass;
-    Stereo diodeEnvelope {};
+    float gainGlide = 1.0f;
 
 private:
+    template <typename Shaper>
+    void shapeWith (FrameRun&, Glide masterDrive, Shaper&&);
+
     Stereo clipSoftly (Stereo x) const;
     Stereo foldOnSine (Stereo x) const;
     Stereo rectify (Stereo x) const;
@@ -67,7 +87,7 @@ private:
     Stereo inputGain {}, wantedInputGain {}; ///< the right one serves the sine curve only
     float outputGain = 0.0f, wantedOutputGain = 0.0f;
     float bias = 0.0f, biasNormaliser = 1.0f, knee = 0.0f, kneeCurvature = 0.0f;
-    Stereo integral {}, previous {};
+    Stereo integral {}, previous {}, previousInput {};
     OnePole<Stereo> slopeInput, slopeOutput;
 };
 } // namespace Belvik::Qz4M

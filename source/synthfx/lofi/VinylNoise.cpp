@@ -152,9 +152,9 @@ inline float VinylNoise::nextPop (float chance, float amount)
 }
 
 /** Single samples of a dull noise; its own echo makes the sides differ. */
-inline Stereo VinylNoise::nextCrackle (float chance, float muffledPop)
+inline Stereo VinylNoise::nextCrackle (float chance, float source)
 {
-    crackleLine.write (crackleFilter.processSample ((randomBipolar() + muffledPop) * baseLevel));
+    crackleLine.write (source);
     const float probability = 0.003f + 0.097f * density;
 
     if (! isCrackling() || chance >= probability)
@@ -184,7 +184,7 @@ inline Stereo VinylNoise::nextClick (float chance, float amount)
 
     const Stereo pulse = clicks.hold > 0 ? clicks.level : Stereo {};
     clicks.hold = std::max (clicks.hold - 1, 0);
-    return clickResonance.processFixed (pulse) * randomUnipolar();
+    return clickResonance.processFixed (pulse);
 }
 
 inline float VinylNoise::nextHum (float amount)
@@ -198,15 +198,21 @@ inline float VinylNoise::nextHum (float amount)
 /** One draw decides on pop, crackle and click together, so a big click is followed by a long pause. */
 inline Stereo VinylNoise::nextNoise (float amount)
 {
-    const float chance = randomUnipolar(), pop = nextPop (chance, amount),
-                muffledPop = pops.isMuffled ? 0.25f * pop : 0.0f;
-    const float rumble = rumbleLowCut.highPass (rumbleFilter.processSample ((randomBipolar() + muffledPop) * baseLevel)
-                                                * 8.0f * levelOf (rumbleSlot));
-    const Stereo hiss =
-        Stereo { randomBipolar(), randomBipolar() } * (baseLevel * amount * 0.015f * levelOf (hissSlot));
+    float draws[drawCount];
+    fillRandomBipolar (draws, drawCount);
 
-    Stereo surface = hissFilter.lowPass (hiss + nextCrackle (chance, muffledPop)) + (pops.isMuffled ? 0.0f : pop);
-    surface = surfaceFilter.lowPass (presence.processFixed (surface + nextClick (chance, amount)));
+    const float chance = 0.5f + 0.5f * draws[eventDraw], pop = nextPop (chance, amount);
+    const float muffledPop = pops.isMuffled ? 0.25f * pop : 0.0f;
+    const float rumble = rumbleLowCut.highPass (
+        rumbleFilter.processSample ((draws[rumbleDraw] + muffledPop) * baseLevel) * 8.0f * levelOf (rumbleSlot));
+    const Stereo crackle =
+        nextCrackle (chance, crackleFilter.processSample ((draws[crackleDraw] + muffledPop) * baseLevel));
+    const Stereo hiss =
+        Stereo { draws[leftHissDraw], draws[rightHissDraw] } * (baseLevel * amount * 0.015f * levelOf (hissSlot));
+    const Stereo click = nextClick (chance, amount) * (0.5f + 0.5f * draws[clickDraw]);
+
+    const Stereo surface = surfaceFilter.lowPass (
+        presence.processFixed (hissFilter.lowPass (hiss + crackle) + click + (pops.isMuffled ? 0.0f : pop)));
     return highShelf.processFixed (lowShelf.processFixed (surface + (rumble + nextHum (amount))));
 }
 

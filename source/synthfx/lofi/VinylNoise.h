@@ -58,6 +58,18 @@ private:
         int countdown = 0, hold = 0;
     };
 
+    /** What one frame needs of chance. */
+    enum Draw
+    {
+        eventDraw,
+        rumbleDraw,
+        crackleDraw,
+        leftHissDraw,
+        rightHissDraw,
+        clickDraw,
+        drawCount
+    };
+
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
@@ -70,7 +82,7 @@ private:
     float followInput (Stereo x);
     void kickPop (float chance, float amount);
     float nextPop (float chance, float amount);
-    Stereo nextCrackle (float chance, float muffledPop);
+    Stereo nextCrackle (float chance, float source);
     void startClick (float chance, float amount);
     Stereo nextClick (float chance, float amount);
     float nextHum (float amount);

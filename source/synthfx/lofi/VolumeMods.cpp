@@ -35,7 +35,10 @@ VolumeMods::VolumeMods (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
 void VolumeMods::reset()
 {
     constexpr double phaseOfFullLevel = 0.75;
-    drive.reset (sampleRate, cutoffAt (10.0f), phaseOfFullLevel);
+    clock = { WowAndFlutter::tickLength };
+    tickRate = sampleRate / WowAndFlutter::tickLength;
+    drive.reset (tickRate, 1.0f / (twoPi * 10.0f), phaseOfFullLevel);
+    tremorGain = { both (1.0f) };
     clear (variationClock, dropoutClock, dropoutFrames, variationStep);
     dropoutGain = { cutoffAt (20.0f), both (1.0f) };
     variation = 1.0f;
@@ -78,16 +81,16 @@ inline Stereo VolumeMods::nextDropoutGain()
                  dropoutMix.next());
 }
 
-inline Stereo VolumeMods::nextTremorGain()
+Stereo VolumeMods::nextTremorGain()
 {
     if (variationClock.tick())
     {
-        variationClock.countdown = drawWanderLength (sampleRate);
+        variationClock.countdown = drawWanderLength (tickRate);
         variationStep =
             (1.0f - randomUnipolar() * 0.8f * valueOf (varySlot) - variation) / float (variationClock.countdown);
     }
 
-    const float amount = square (depth.next()) * (variation += variationStep);
+    const float amount = square (depth.current) * (variation += variationStep);
     const auto motion = drive.next();
     return getTremorGain (motion.fast, motion.fastShare * amount)
            * getTremorGain (motion.slow, motion.slowShare * amount);
@@ -95,6 +98,15 @@ inline Stereo VolumeMods::nextTremorGain()
 
 void VolumeMods::render (Block block)
 {
-    block.transform ([this] (Stereo x) { return x * nextDropoutGain() * nextTremorGain(); });
+    block.transform (
+        [this] (Stereo x)
+        {
+            depth.next();
+
+            if (clock.tick())
+                tremorGain.steer (nextTremorGain(), clock.period);
+
+            return x * nextDropoutGain() * tremorGain.next();
+        });
 }
 } // namespace Belvik::Qz4M

@@ -38,9 +38,10 @@ private:
 
     WowAndFlutter drive;
     Glide depth, dropoutMix;
-    ControlClock variationClock, dropoutClock;
+    StereoRamp tremorGain;
+    ControlClock clock, variationClock, dropoutClock;
     OnePole<Stereo> dropoutGain;
     Stereo dropoutFrames {}; ///< what is left of the present dropout
-    float variation = 1.0f, variationStep = 0.0f, dropoutAmount = 0.0f;
+    float variation = 1.0f, variationStep = 0.0f, dropoutAmount = 0.0f, tickRate = 1.0f;
 };
 } // namespace Belvik::Qz4M

@@ -29,10 +29,11 @@ void DriftingLfo::drawRate()
     clock.countdown = int (1.0f / (inverseRate * std::max (1.0f, drawsPerCycle * drawnHertz)));
 }
 
-void WowAndFlutter::reset (float rate, float smoothing, double startPhase)
+void WowAndFlutter::reset (float tickRate, float smoothingSeconds, double startPhase)
 {
-    fast.reset (rate, 1.0f, smoothing, startPhase);
-    slow.reset (rate, 4.0f, smoothing, startPhase);
+    const float smoothing = timeCoefficient (smoothingSeconds, tickRate);
+    fast.reset (tickRate, 1.0f, smoothing, startPhase);
+    slow.reset (tickRate, 4.0f, smoothing, startPhase);
     balance.coefficient = rightOffset.coefficient = smoothing;
 }
 

@@ -5,6 +5,7 @@
 #include "synthfx/core/ParameterTypes.h"
 #include "synthfx/dsp/Followers.h"
 #include "synthfx/dsp/Generators.h"
+#include "synthfx/dsp/StereoRamp.h"
 
 #include <array>
 
@@ -87,13 +88,16 @@ private:
 /** A fast and a slow LFO, with the balance between them and the lead of the right side. */
 struct WowAndFlutter
 {
+    /** Frames from one call of `next` to the next; users draw straight lines in between. */
+    static constexpr int tickLength = 8;
+
     struct Motion
     {
         Stereo fast, slow;
         float fastShare, slowShare; ///< both 1 in the middle of the balance
     };
 
-    void reset (float rate, float smoothing, double startPhase);
+    void reset (float tickRate, float smoothingSeconds, double startPhase);
     void snap();
 
     Motion next()

@@ -45,8 +45,10 @@ bool Flanger::handleMessage (uint32_t code, void*, int64_t)
 
 void Flanger::reset()
 {
-    line.resize (int (0.04f * sampleRate));
-    clear (lfo, lowCut, triggerFade, wasTriggered);
+    for (auto& line : lines)
+        line.resize (int (0.04f * sampleRate));
+
+    clear (lfo, taps, lowCut, triggerFade, wasTriggered);
     trebleLift = { 1.32f };
 }
 
@@ -104,20 +106,39 @@ float Flanger::getLockedPhase() const
 
 void Flanger::rest (int frames) { isLocked() ? void (lfo.phase = getLockedPhase()) : lfo.skip (frames); }
 
+void Flanger::steerTaps (float increment, int frames)
+{
+    const auto ahead = [frames] (Glide& glide) { return glide.current += glide.step * float (frames); };
+    const Stereo phases = lfo.advance (increment * float (frames)) + Stereo { 0.0f, ahead (offset) };
+    taps.steer (shape (triangleOf (phases), ahead (wave)) * ahead (depth) + ahead (delay), frames);
+}
+
+inline Stereo Flanger::processFrame (Stereo x)
+{
+    const Stereo sent = lowCut.highPass (x + 0.25f * cubicClip (feedback.next() * trebleLift.state));
+    lines[0].write (sent[0]);
+    lines[1].write (sent[1]);
+
+    const Stereo delays = taps.next();
+    const Stereo delayed { lines[0].readTwice (delays[0]), lines[1].readTwice (delays[1]) };
+    return trebleLift.lowPass (0.5f * delayed) * wet.next() + x * dry.next();
+}
+
 void Flanger::render (Block block)
 {
     followTrigger (block.frames);
     const float increment = isLocked() ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
 
-    block.transform (
-        [&] (Stereo x)
-        {
-            line.write (lowCut.highPass (x + 0.25f * cubicClip (feedback.next() * trebleLift.state)));
+    // Over so few frames even the fastest sweep is a straight line to within a fiftieth of a sample.
+    constexpr int straightFrames = 16;
 
-            const Stereo phases = lfo.advance (increment) + Stereo { 0.0f, offset.next() };
-            const Stereo delays = shape (triangleOf (phases), wave.next()) * depth.next() + delay.next();
-            const Stereo delayed { line.readTwice (delays[0])[0], line.readTwice (delays[1])[1] };
-            return trebleLift.lowPass (0.5f * delayed) * wet.next() + x * dry.next();
-        });
+    for (int frame = 0; frame < block.frames;)
+    {
+        const int end = std::min (frame + straightFrames, block.frames);
+        steerTaps (increment, end - frame);
+
+        for (; frame < end; ++frame)
+            block.write (frame, processFrame (block.read (frame)));
+    }
 }
 } // namespace Belvik::Qz4M

@@ -42,9 +42,12 @@ private:
     float getLockedPhase() const;
     void followTrigger (int frames);
     void updateGains();
+    void steerTaps (float increment, int frames);
+    Stereo processFrame (Stereo x);
 
-    Ring<Stereo> line;
+    Ring<float> lines[2];
     SweepLfo lfo;
+    StereoRamp taps;
     Glide dry, wet, delay, depth, feedback, wave, offset;
     OnePole<Stereo> lowCut;
     OnePole<Stereo> trebleLift; ///< makes up for the loss of the interpolation

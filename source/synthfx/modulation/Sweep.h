@@ -4,6 +4,7 @@
 
 #include "synthfx/core/Module.h"
 #include "synthfx/dsp/Generators.h"
+#include "synthfx/dsp/StereoRamp.h"
 
 namespace Belvik::Qz4M
 {
@@ -35,15 +36,6 @@ inline Stereo allpassCorner (Stereo logOfCorner)
 inline constexpr float logOfSweepRange = 4.605f;
 
 inline float logOfLowestCorner (float rate) { return std::log (twoPi / rate) + logOfSweepRange; }
-
-/** A pair of coefficients that is set at control ticks and moves in straight lines between them. */
-struct StereoRamp
-{
-    Stereo value {}, step {};
-
-    void steer (Stereo target, int frames) { step = (target - value) / float (frames); }
-    Stereo next() { return value += step; }
-};
 
 struct SweepLfo
 {
