@@ -193,8 +193,9 @@ void ModReverb::GranularVoice::prepare (float rate, const GrainSetting& setting)
     line.resize (int (shimmerSeconds * rate));
 
     for (auto& grains : banks)
-        for (int lane = 0; lane < 4; ++lane)
-            spawn (grains, lane, setting);
+        grains.phase = Quad {} + 1.0f;
+
+    replaceEnded (setting);
 }
 
 void ModReverb::GranularVoice::spawn (Grains& grains, int lane, const GrainSetting& setting) const
@@ -224,14 +225,20 @@ inline Quad ModReverb::GranularVoice::play (Grains& grains) const
     return samples * square (4.0f * place * (1.0f - place)) * grains.shape;
 }
 
-float ModReverb::GranularVoice::process (float x, float feedback, const GrainSetting& setting)
+void ModReverb::GranularVoice::replaceEnded (const GrainSetting& setting)
 {
-    const float total = sum (play (banks[0]) + play (banks[1]));
-
     for (auto& grains : banks)
         for (int lane = 0; lane < 4; ++lane)
             if (grains.phase[lane] >= 1.0f)
                 spawn (grains, lane, setting);
+}
+
+inline float ModReverb::GranularVoice::process (float x, float feedback, const GrainSetting& setting)
+{
+    const float total = sum (play (banks[0]) + play (banks[1]));
+
+    if (const QuadInt ended = (banks[0].phase >= 1.0f) | (banks[1].phase >= 1.0f); sum (toFloat (ended)) != 0.0f)
+        replaceEnded (setting);
 
     line.write (x + feedback * 0.25f * total);
     return 0.5f * total;

@@ -130,6 +130,7 @@ private:
 
     private:
         void spawn (Grains&, int lane, const GrainSetting&) const;
+        void replaceEnded (const GrainSetting&);
         Quad play (Grains&) const;
 
         Ring<float> line;
