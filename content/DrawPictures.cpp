@@ -340,12 +340,6 @@ public:
         Write (name + "@2x.png", width, height, 2, draw);
     }
 
-    /** The page fits a rotating picture to its place, so the large one is enough. */
-    void AddRotating (const juce::String& name, int size, const Drawing& draw) const
-    {
-        Write (name + ".png", size, size, 2, draw);
-    }
-
     template <class Draw, class... Details>
     void AddOnAndOff (const juce::String& name, int width, int height, Draw draw, Details... details) const
     {
@@ -388,8 +382,8 @@ private:
 void DrawAll (const PictureFolder& pictures)
 {
     pictures.Add ("Background", 960, 608, DrawBackground);
-    pictures.AddRotating ("Reel", 2 * reelRadius, DrawReel);
-    pictures.AddRotating ("Needle", 2 * dialRadius, DrawNeedle);
+    pictures.Add ("Reel", 2 * reelRadius, 2 * reelRadius, DrawReel);
+    pictures.Add ("Needle", 2 * dialRadius, 2 * dialRadius, DrawNeedle);
     pictures.AddOnAndOff ("Stop", 224, 224, DrawStop);
     pictures.AddOnAndOff ("Rewind", 176, 48, DrawWindingKey, "REWIND", -1.0f);
     pictures.AddOnAndOff ("FastForward", 176, 48, DrawWindingKey, "FORWARD", 1.0f);

@@ -54,6 +54,7 @@ BENCHMARK (OpeningTheEditor)->Iterations (20)->Unit (benchmark::kMillisecond);
 
 enum class Scene
 {
+    closed, // what the track costs this thread by itself
     idle,
     movingMeters,
     movingTape
@@ -69,7 +70,10 @@ void ShowingTheEditor (benchmark::State& state, Scene scene)
     const BundleContent content (SPINDRA_BUNDLE);
     const auto processor = CreateProcessor();
     Player player (*processor, 48000, blockSize);
-    const OpenEditor open (*processor);
+    std::optional<OpenEditor> open;
+    if (scene != Scene::closed)
+        open.emplace (*processor);
+
     auto clock = juce::Time::getMillisecondCounterHiRes() + 500;
     RunMessagesQuietlyUntil (clock);
 
@@ -84,12 +88,13 @@ void ShowingTheEditor (benchmark::State& state, Scene scene)
             player["Active"].setValueNotifyingHost (count % 50 < 35);
 
         block = tone;
-        block.applyGain (scene == Scene::idle ? 0.0f : std::pow (0.85f, float (count++ % 25)));
+        block.applyGain (scene <= Scene::idle ? 0.0f : std::pow (0.85f, float (count++ % 25)));
         player.Play (block, 0, blockSize);
         RunMessagesQuietlyUntil (clock += 20);
     }
 }
 
+BENCHMARK_CAPTURE (ShowingTheEditor, closed, Scene::closed)->Iterations (200)->Unit (benchmark::kMillisecond);
 BENCHMARK_CAPTURE (ShowingTheEditor, idle, Scene::idle)->Iterations (200)->Unit (benchmark::kMillisecond);
 BENCHMARK_CAPTURE (ShowingTheEditor, moving_meters, Scene::movingMeters)
     ->Iterations (200)

@@ -217,3 +217,19 @@ void DrawPictureCentred (juce::Graphics& g, const juce::Image& image, juce::Rect
 {
     DrawPicture (g, image, area.withSizeKeepingCentre (image.getWidth(), image.getHeight()).getPosition(), asMask);
 }
+
+juce::Rectangle<int> GetInkBounds (const juce::Image& image)
+{
+    if (! image.isARGB())
+        return image.getBounds();
+
+    const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::readOnly);
+    juce::Rectangle<int> ink;
+
+    for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x)
+            if (pixels.getPixelPointer (x, y)[juce::PixelARGB::indexA] != 0)
+                ink = ink.getUnion ({ x, y, 1, 1 });
+
+    return ink;
+}

@@ -20,3 +20,6 @@ juce::Image GetSharpPicture (juce::Graphics&, const juce::Image&);
  * colour. */
 void DrawPicture (juce::Graphics&, const juce::Image&, juce::Point<int> topLeft, bool asMask = false);
 void DrawPictureCentred (juce::Graphics&, const juce::Image&, juce::Rectangle<int> area, bool asMask = false);
+
+/** The smallest rectangle around all pixels that are not wholly transparent. */
+juce::Rectangle<int> GetInkBounds (const juce::Image&);

@@ -27,16 +27,21 @@ void TouchKnobRotatingImagePainter::Paint (Graphics& g, Area bounds, double valu
     const auto scale =
         imageScale
         * std::min (float (bounds.getWidth()) / extent.getWidth(), float (bounds.getHeight()) / extent.getHeight());
-    const auto draw = [&] (const juce::Image& image, float angle)
+    const auto draw = [&] (const juce::Image& image, Area ink, float angle)
     {
         const Graphics::ScopedSaveState state (g);
-        g.addTransform (juce::AffineTransform::rotation (angle).scaled (scale).translated (bounds.getCentre()));
-        DrawPicture (g, image, -image.getBounds().getCentre());
+        const auto placement = juce::AffineTransform::translation (-image.getBounds().getCentre())
+                                   .rotated (angle)
+                                   .scaled (scale)
+                                   .translated (bounds.getCentre());
+        g.reduceClipRegion (ink.toFloat().transformedBy (placement).getSmallestIntegerContainer().expanded (1));
+        g.addTransform (placement);
+        DrawPicture (g, image, {});
     };
 
     g.setOpacity (1);
-    draw (background, 0);
-    draw (pointer, GetRotaryArcAngles (false, value, arcDegrees).end);
+    draw (background, background.getBounds(), 0);
+    draw (pointer, pointerInk, GetRotaryArcAngles (false, value, arcDegrees).end);
 }
 
 void TouchSliderBarPainter::Paint (Graphics& g, Area bounds, double value)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/controls/FilmStrips.h"
+#include "ui/controls/Pictures.h"
 #include "ui/touch/TouchLookAndFeel.h"
 
 /** Draws the face of a touch knob or slider for a value from 0 to 1, which grows clockwise, upwards or to the right. */
@@ -46,6 +47,7 @@ public:
 
 private:
     juce::Image background, pointer;
+    juce::Rectangle<int> pointerInk = GetInkBounds (pointer); // turning pixels is dear, and a needle has few
     double arcDegrees;
     float imageScale;
 };
