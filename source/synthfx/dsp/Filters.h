@@ -64,7 +64,8 @@ public:
     Stereo process (Stereo x) { return toFloat (process (toDouble (x))); }
 
     /** Without the glide. */
-    Stereo processFixed (Stereo x) { return toFloat (state.process (target, toDouble (x))); }
+    StereoDouble processFixed (StereoDouble x) { return state.process (target, x); }
+    Stereo processFixed (Stereo x) { return toFloat (processFixed (toDouble (x))); }
     float processSample (float x) { return processFixed (Stereo { x, 0.0f })[0]; }
 
     void processStereo (float* outL, float* outR, float l, float r) { unpack (process (Stereo { l, r }), outL, outR); }

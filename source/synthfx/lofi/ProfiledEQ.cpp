@@ -226,19 +226,21 @@ inline float ProfiledEQ::nextDryShare()
     return dryShare;
 }
 
-inline Stereo ProfiledEQ::filter (Stereo x)
+inline Stereo ProfiledEQ::filter (Stereo input)
 {
     const Profile& source = profiles[profile];
+    StereoDouble x = toDouble (input);
 
     for (const int i : { 0, 1 })
         if (source.highPasses[i] > 0.0f)
-            x = lerp (x, highPasses[i].processFixed (x), highPassShares[i]);
+            x = highPassShares[i] < 1.0f ? lerp (x, highPasses[i].processFixed (x), highPassShares[i])
+                                         : highPasses[i].processFixed (x);
 
     for (size_t i = 0; i < std::size (bands); ++i)
         if (source.bands[i].hertz > 0.0f)
             x = bands[i].processFixed (x);
 
-    return lowPasses[1].processFixed (lowPasses[0].processFixed (x)) * gain;
+    return toFloat (lowPasses[1].processFixed (lowPasses[0].processFixed (x))) * gain;
 }
 
 void ProfiledEQ::render (Block block)
