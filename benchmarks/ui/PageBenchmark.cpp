@@ -38,18 +38,23 @@ private:
     RepaintLog& repaints = RepaintLog::AttachTo (component);
 };
 
-/** A folder with the two pictures of a meter. */
+/** A folder with the two pictures of a meter, at both sizes. */
 struct MeterPictures
 {
     MeterPictures()
     {
         folder.createDirectory();
-        for (const auto& [name, colour] :
-             { std::pair ("off.png", juce::Colours::darkgrey), { "on.png", juce::Colours::green } })
+        Write ("off", juce::Colours::darkgrey);
+        Write ("on", juce::Colours::green);
+    }
+
+    void Write (const juce::String& name, juce::Colour colour) const
+    {
+        for (const auto zoom : { 1, 2 })
         {
-            juce::Image picture (juce::Image::ARGB, meterWidth, meterHeight, true);
+            juce::Image picture (juce::Image::ARGB, zoom * meterWidth, zoom * meterHeight, true);
             picture.clear (picture.getBounds(), colour.withAlpha (0.9f));
-            juce::FileOutputStream file (folder.getChildFile (name));
+            juce::FileOutputStream file (folder.getChildFile (name + (zoom == 2 ? "@2x.png" : ".png")));
             juce::PNGImageFormat().writeImageToStream (picture, file);
         }
     }

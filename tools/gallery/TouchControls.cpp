@@ -223,6 +223,24 @@ void AddEnvelopes (Sheet& sheet)
     }
 }
 
+void AddEnvelopeDetails (Sheet& sheet)
+{
+    constexpr int height = 240;
+    auto& envelope = sheet.Add<TouchEnvelope> ("With a header", 774, height, EnvelopeType::ADSR,
+                                               TouchEnvelope::Style::WithHeader, "FILTER", 0.0f, 18.0f);
+    Dress (envelope);
+    envelope.ConnectValues (KeepEnvelopeValues (sheet));
+
+    using Face = TouchEnvelopeHandleImageComponent;
+    for (const auto shape : { Face::circular, Face::square })
+    {
+        auto& face = sheet.Add<TouchEnvelopeHandleHighlightImageComponent> (
+            shape == Face::square ? "square" : "A handle under the finger", 371, height, "D1", 32.0f);
+        face.shape = shape;
+        face.setBounds (face.getBounds().withSizeKeepingCentre (narrow, narrow));
+    }
+}
+
 void AddPages (Sheet& sheet)
 {
     for (const auto type : { EnvelopeType::AD, EnvelopeType::DADDSR, EnvelopeType::Pitch })
@@ -275,6 +293,7 @@ void AddTouchControls (Sheet& sheet)
     AddLargeControls (sheet);
     sheet.StartSection ("Touch: envelopes", look);
     AddEnvelopes (sheet);
+    AddEnvelopeDetails (sheet);
     sheet.StartSection ("Touch: whole pages, at half their size", look);
     AddPages (sheet);
 }
