@@ -140,6 +140,8 @@ BrokenAudioProcessorEditor::BrokenAudioProcessorEditor (PluginWrapper& wrapper)
     : AudioProcessorEditor (*wrapper.GetPlugin()),
       label ({}, juce::String ("This ") + Product::name + " installation is corrupted.\n Please re-install.")
 {
+    label.setColour (juce::Label::textColourId, juce::Colours::white);
+    label.setFont (FontsCache::GetRobotoFont (FontStyle::regular, 16));
     label.setJustificationType (juce::Justification::centred);
     addAndMakeVisible (label);
     setSize (400, 400);

@@ -86,6 +86,5 @@ public:
     void resized() override { label.setBounds (getLocalBounds()); }
 
 private:
-    juce::SharedResourcePointer<DefaultEditorLook> look;
     juce::Label label;
 };

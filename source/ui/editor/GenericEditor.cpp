@@ -1,12 +1,11 @@
 #include "ui/editor/GenericEditor.h"
 
 #include "ui/controls/ComboBoxes.h"
-#include "ui/controls/Fonts.h"
 #include "ui/controls/NumberLabel.h"
 
 namespace
 {
-constexpr int columnWidth = 400, editorHeight = 500, rowHeight = 25, noticeMargin = 8;
+constexpr int columnWidth = 400, editorHeight = 500, rowHeight = 25, noticeMargin = ParameterListLook::margin;
 constexpr int busyIntervalMs = 20, firstIntervalMs = 100, idleIntervalMs = 250, backOffMs = 10;
 
 template <class Interface>
@@ -111,10 +110,11 @@ class ParamDropdown : public ExtendedComboBox, public ParamControl
 {
 public:
     ParamDropdown (PluginWrapper& pluginWrapper, int parameterIndex)
-        : ExtendedComboBox ({}, Style::standard, ZunColours::GetColour (45),
-                            FontsCache::GetRobotoFont (FontStyle::semiBold, 12).withPointHeight (12)),
+        : ExtendedComboBox ({}, Style::standard, ZunColours::GetColour (45), ParameterListLook::GetTextFont()),
           ParamControl (pluginWrapper, parameterIndex)
     {
+        textInset = 6;
+        setColour (backgroundColourId, ZunColours::DarkBackground);
         onChange = [this]
         {
             if (getSelectedId() > 0 && GetLastStep() > 0)
@@ -214,14 +214,6 @@ private:
     const std::unique_ptr<ParamControl> control;
 };
 
-juce::Label* ZunGenericAudioProcessorEditor::Look::createSliderTextBox (juce::Slider& slider)
-{
-    auto* label = KR27LookAndFeel::createSliderTextBox (slider);
-    label->setFont (FontsCache::GetRobotoFont (FontStyle::regular, 18));
-    label->setJustificationType (juce::Justification::centred);
-    return label;
-}
-
 ZunGenericAudioProcessorEditor::ZunGenericAudioProcessorEditor (PluginWrapper* pluginWrapper,
                                                                 const juce::String& notice)
     : AudioProcessorEditor (*pluginWrapper->GetPlugin()), wrapper (*pluginWrapper),
@@ -251,7 +243,7 @@ void ZunGenericAudioProcessorEditor::ShowNotice (const juce::String& notice)
     noticeText.setMultiLine (true);
     noticeText.setReadOnly (true);
     noticeText.setIndents (noticeMargin, noticeMargin);
-    noticeText.setFont (FontsCache::GetRobotoFont (FontStyle::regular, 14));
+    noticeText.setFont (ParameterListLook::GetTextFont());
     noticeText.setColour (juce::TextEditor::backgroundColourId, juce::Colour (0xff4a3513));
     noticeText.setColour (juce::TextEditor::textColourId, juce::Colour (0xffffdfa8));
     noticeText.setColour (juce::TextEditor::outlineColourId, {});

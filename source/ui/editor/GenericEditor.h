@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/editor/EditorLook.h"
+#include "ui/editor/ParameterListLook.h"
 #include "wrapper/PluginWrapper.h"
 
 /** The editor without a page: a row for every visible parameter, in sections by group, in columns of 400 pixels. */
@@ -19,11 +19,6 @@ public:
 private:
     class Row;
 
-    struct Look : KR27LookAndFeel
-    {
-        juce::Label* createSliderTextBox (juce::Slider&) override;
-    };
-
     void ShowNotice (const juce::String&);
     void RebuildPanels();
     void Fill (juce::PropertyPanel&);
@@ -34,7 +29,7 @@ private:
     void timerCallback() override;
 
     PluginWrapper& wrapper;
-    Look look;
+    ParameterListLook look;
     juce::TextEditor noticeText { "notice" };
     juce::OwnedArray<juce::PropertyPanel> panels;
     std::multimap<int, Row*> rowsByParameter;

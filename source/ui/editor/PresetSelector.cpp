@@ -55,6 +55,8 @@ PluginPresetComponent::PluginPresetComponent()
     : combo ("presetCombo", ExtendedComboBox::Style::simple, juce::Colours::white,
              FontsCache::GetRobotoFont (FontStyle::regular, 15))
 {
+    combo.setColour (juce::ComboBox::backgroundColourId, ZunColours::DarkBackground);
+    combo.textInset = 8;
     addAndMakeVisible (upDown);
     addAndMakeVisible (combo);
 }
@@ -72,7 +74,7 @@ void PluginPresetComponent::paint (juce::Graphics& g)
 {
     constexpr int roundPart = 10;
 
-    g.setColour (ZunColours::PanelBackground);
+    g.setColour (ZunColours::DarkBackground);
     g.fillRoundedRectangle (upDown.getBounds().toFloat(), 2);
     g.fillRoundedRectangle (combo.getBounds().toFloat(), 2);
     g.fillRect (upDown.getBounds().withTrimmedLeft (roundPart));
