@@ -40,22 +40,13 @@ public:
 private:
     void ShowElement (int changes)
     {
-        if (changes & choicesChange)
+        if ((changes & choicesChange) && UpdateChoices (texts, *element))
             FillList();
         box.setSelectedId (texts.isEmpty() ? 0 : int (element->GetIndex() + 1), juce::dontSendNotification);
     }
 
     void FillList()
     {
-        juce::StringArray now;
-        for (int i = 0, count = GetNumChoices (*element); i < count; ++i)
-            now.add (element->GetTextForIndex (unsigned (i)));
-
-        // Automation arrives as "anything has changed", and must not make the box flicker.
-        if (now == texts)
-            return;
-
-        texts = now;
         box.clear (juce::dontSendNotification);
         for (int i = 0; i < texts.size(); ++i)
             if (texts[i].isNotEmpty())

@@ -26,6 +26,7 @@ public:
     {
         box.SetStyle (TouchComboBoxBase::Style::ValueOnly);
         box.SetTextColour (data.textStyle.colour);
+        box.valueLabel.setColour (juce::Label::textColourId, data.textStyle.colour); // also while there are no items
         ShowElement (anyChange);
 
         box.valueChangedByUser.Connect (*this, [this] (unsigned item) { element->SetIndex (std::max (item, 1u) - 1); });
@@ -47,9 +48,9 @@ private:
     // Position p of the element is item p + 1.
     void ShowElement (int changes)
     {
-        if (changes & nameChange)
-            box.SetHeaderText (element->GetName().toUpperCase());
-        if (changes & choicesChange)
+        if (const auto header = element->GetName().toUpperCase(); header != box.headerLabel.getText())
+            box.SetHeaderText (header);
+        if ((changes & choicesChange) && UpdateChoices (texts, *element))
             FillList();
 
         box.SetValue (element->GetIndex() + 1, Notification::None);
@@ -59,12 +60,12 @@ private:
     void FillList()
     {
         box.ClearItems();
-        const auto count = element->IsEnabled() ? GetNumChoices (*element) : 1;
-        for (int position = 0; position < count; ++position)
-            box.AddItem (position + 1, OrDash (element->GetTextForIndex (unsigned (position))));
+        for (int position = 0; position < texts.size(); ++position)
+            box.AddItem (position + 1, OrDash (texts[position]));
     }
 
     ChoiceBinding element;
+    juce::StringArray texts;
     TouchComboBox<unsigned> box;
 };
 

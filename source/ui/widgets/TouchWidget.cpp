@@ -36,9 +36,11 @@ void SliderBinding::TakeRange()
         slider.repaint(); // the same value now stands at another place
     }
 
-    const auto displayRange = element->GetDisplayRange();
-    slider.SetDisplayMinimum (displayRange.min);
-    slider.SetDisplayMaximum (displayRange.max);
+    if (const auto range = element->GetDisplayRange(); std::exchange (displayRange, range) != range)
+    {
+        slider.SetDisplayMinimum (range.min);
+        slider.SetDisplayMaximum (range.max);
+    }
 }
 
 void PlainOverlayData::Load (const Node& node)
@@ -60,9 +62,7 @@ void TouchConnectableOverlay::FireFocusLostActions()
     if (std::exchange (running, true))
         return;
 
-    const SafePointer<Component> alive (this);
-    RunActions (focusLostActions, nullptr);
-    if (alive != nullptr)
+    if (RunActions (focusLostActions, nullptr))
         running = false;
 }
 

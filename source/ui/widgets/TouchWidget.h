@@ -20,6 +20,7 @@ private:
 
     TouchSliderBase& slider;
     std::function<void (int changes)> afterRefresh;
+    std::optional<ElementRange> displayRange; // as the slider has it, which repaints whenever it is told one
     Binding<> element;
 };
 

@@ -41,14 +41,6 @@ std::vector<ActionCallback> WidgetContext::GetActions (int trigger) const
     return found;
 }
 
-void RunActions (std::vector<ActionCallback> actions, const juce::Component* source)
-{
-    const juce::Component::SafePointer<juce::Component> alive (const_cast<juce::Component*> (source));
-    for (const auto& action : actions)
-        if (source == nullptr || alive != nullptr)
-            action.run (source);
-}
-
 ConnectableComponent::ConnectableComponent (const juce::String& name, const WidgetContext& context)
     : acceptsFocus (context.bounds.acceptsHWFocus), bounds (context.bounds)
 {
@@ -89,6 +81,15 @@ void ConnectableComponent::AddFullSize (juce::Component& child)
     fullSize.push_back (&child);
     addAndMakeVisible (child);
     child.setBounds (getLocalBounds());
+}
+
+bool ConnectableComponent::RunActions (std::vector<ActionCallback> actions, const juce::Component* argument)
+{
+    const SafePointer<juce::Component> alive (this);
+    for (const auto& action : actions)
+        if (alive != nullptr)
+            action.run (argument);
+    return alive != nullptr;
 }
 
 void ConnectableComponent::resized()

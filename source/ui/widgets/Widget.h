@@ -37,9 +37,6 @@ struct WidgetContext
     std::vector<ActionCallback> GetActions (int trigger) const;
 };
 
-/** Takes a copy of the actions, since any of them may rebuild the page. It stops when the source is gone. */
-void RunActions (std::vector<ActionCallback>, const juce::Component* source);
-
 /** Keeps what a page file or an element says within the arithmetic of the renderer, yet far beyond any screen. */
 inline float LimitCoordinate (double coordinate)
 {
@@ -85,6 +82,9 @@ public:
 protected:
     /** Visible, in front, and always as large as the widget. */
     void AddFullSize (juce::Component& child);
+
+    /** Takes a copy, since any action may rebuild the page. When one has deleted the widget it stops, with false. */
+    bool RunActions (std::vector<ActionCallback>, const juce::Component* argument);
 
     void resized() override;
     void visibilityChanged() override;
