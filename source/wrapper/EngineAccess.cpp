@@ -27,11 +27,14 @@ std::unique_ptr<Vto::PluginInterface> CreateEngine (Vto::HostInterface& host, co
     return nullptr;
 }
 
-juce::String ReadContentSku (const juce::File& archive)
+static juce::String ReadDescription (const juce::File& archive, const char* key)
 {
     // This parser does not recurse, so no nesting is too deep for it.
     const auto text = Vto::loadPluginDescription (archive.getFullPathName().toStdString());
     const auto description = nlohmann::json::parse (text, nullptr, false);
-    const auto sku = description.find ("SKU");
-    return sku != description.end() && sku->is_string() ? sku->get<std::string>() : std::string();
+    const auto value = description.find (key);
+    return value != description.end() && value->is_string() ? value->get<std::string>() : std::string();
 }
+
+juce::String ReadContentSku (const juce::File& archive) { return ReadDescription (archive, "SKU"); }
+juce::String ReadContentProductCode (const juce::File& archive) { return ReadDescription (archive, "vstid"); }

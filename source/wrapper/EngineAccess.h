@@ -9,5 +9,6 @@
 std::unique_ptr<Vto::PluginInterface> CreateEngine (Vto::HostInterface&, const juce::File& contentFolder,
                                                     const juce::String& archiveName);
 
-// The "SKU" of the archive's plug-in description; empty when it names none.
+// The "SKU" and the "vstid" of the archive's plug-in description; empty when it names none.
 juce::String ReadContentSku (const juce::File& archive);
+juce::String ReadContentProductCode (const juce::File& archive);

@@ -16,7 +16,8 @@ inline constexpr auto manufacturer = "Vintrel Sound Design";
 inline constexpr auto makerFolderName = "Corvane";
 inline constexpr auto version = "1.0.0.27";
 inline constexpr auto engineFormatName = "Vorto";
-inline constexpr auto pluginCode = FourCharacterCode ("VNSP");
+inline constexpr char pluginCodeText[] = "VNSP";
+inline constexpr auto pluginCode = FourCharacterCode (pluginCodeText);
 inline constexpr auto manufacturerCode = FourCharacterCode ("Vntl");
 inline constexpr auto contentArchive = "data.vtoz";
 

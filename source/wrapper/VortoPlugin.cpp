@@ -87,11 +87,16 @@ void VortoPlugin::LoadContent (const juce::String& acceptedSku)
 
     const auto archive = folder.getChildFile (Product::contentArchive);
     const auto sku = acceptedSku.isNotEmpty() && archive.existsAsFile() ? ReadContentSku (archive) : juce::String();
-    foreignContent = sku.isNotEmpty() && sku != acceptedSku;
+    const auto code = ReadContentProductCode (archive);
+    silenced = sku.isNotEmpty() && sku != acceptedSku;
+    foreignContent = silenced || (code.isNotEmpty() && code != Product::pluginCodeText);
 
-    if (foreignContent)
+    if (silenced)
         Complain (archive.getFullPathName().quoted() + " belongs to another product: its SKU is " + sku.quoted()
                   + ", not " + acceptedSku.quoted());
+    else if (foreignContent)
+        Complain ("Audio passes unchanged, since " + archive.getFullPathName().quoted()
+                  + " belongs to another product: " + code.quoted());
     else
         engine = CreateEngine (*this, folder, Product::contentArchive);
 }
@@ -145,7 +150,7 @@ void VortoPlugin::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffe
     if (audio.getNumSamples() == 0 || audio.getNumChannels() == 0)
         return;
 
-    if (foreignContent)
+    if (silenced)
     {
         audio.clear();
         midi.clear();

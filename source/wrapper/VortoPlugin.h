@@ -22,7 +22,7 @@ public:
     explicit VortoPlugin (const juce::PluginDescription&, const juce::String& acceptedSku = Product::contentSku);
     ~VortoPlugin() override;
 
-    // The output is silent then.
+    // With a foreign SKU the output is silent; with just another product's code, audio passes unchanged.
     bool HasForeignContent() const { return foreignContent; }
     void CreateHostParameters();
     bool IsAnnouncingState() const override { return announcing > 0; }
@@ -102,7 +102,7 @@ private:
     std::atomic<bool> receivesMidi { true }, sendsMidi { true };
     std::atomic<bool> displayIsStale { false };
     std::atomic<int> announcing { 0 };
-    bool foreignContent = false;
+    bool foreignContent = false, silenced = false;
 
     // Saved again as it came while there is no engine: a machine without the content must not destroy the sound.
     juce::MemoryBlock chunkWithoutEngine;

@@ -169,6 +169,13 @@ TEST (Project, WithoutUsableContentTheSoundGoesOnAndTheStateIsKept)
     const std::function<void (juce::File)> damages[] = {
         [] (juce::File archive) { archive.getParentDirectory().deleteRecursively(); },
         [] (juce::File archive) { archive.deleteFile(); },
+        [] (juce::File archive)
+        {
+            archive.deleteFile(); // a folder of that name serves as well
+            const auto description = archive.getChildFile ("pluginDescription.json");
+            description.create();
+            description.replaceWithText (R"({ "name": "Some Synth", "vstid": "SYNT" })");
+        },
         [] (juce::File archive) { archive.replaceWithText ("not an archive"); },
         [] (juce::File archive) { std::filesystem::resize_file (archive.getFullPathName().toStdString(), 500); },
     };

@@ -81,6 +81,7 @@ std::unique_ptr<Vto::PluginInterface> CreateEngine (Vto::HostInterface& host, co
 }
 
 juce::String ReadContentSku (const juce::File& archive) { return archive.loadFileAsString(); }
+juce::String ReadContentProductCode (const juce::File&) { return {}; }
 
 LoadedPage LoadPage (const PageFile&) { return {}; }
 
