@@ -16,6 +16,10 @@ void ComboBoxWithSubMenus::AddItemToSubMenu (const juce::String& subMenuName, co
 
 void ComboBoxWithSubMenus::showPopup()
 {
+    // An empty menu never opens, so it would never report that it has closed, and the box would stay shut for good.
+    if (getRootMenu()->getNumItems() == 0)
+        return hidePopup();
+
     const auto onClosed = [box = SafePointer<ComboBox> (this)] (int chosenId)
     {
         if (box == nullptr)

@@ -284,7 +284,9 @@ void ComponentShowingListener::componentParentHierarchyChanged (juce::Component&
 
 void ComponentShowingListener::componentBeingDeleted (juce::Component& component)
 {
-    Unregister();
+    // The others are still heard: the watched one may go right after its parent.
+    component.removeComponentListener (this);
+    registered.erase (std::remove (registered.begin(), registered.end(), &component), registered.end());
     if (&component == watchedComponent.Get())
         watchedComponent.Set (nullptr);
     triggerAsyncUpdate(); // the chain is whole again only when the component has gone

@@ -208,7 +208,7 @@ void FollowingTouchTarget::Follow()
     else if (auto* previous = getParentComponent())
         previous->removeChildComponent (this);
 
-    setVisible (followed.isVisible());
+    setVisible (owner == nullptr || owner->isEnabled());
     setTransform (followed.getTransform());
     setBounds (parent != nullptr ? border.addedTo (followed.getBounds()) : juce::Rectangle<int>());
 }

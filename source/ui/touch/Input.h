@@ -106,10 +106,11 @@ public:
 
     TouchGesturesProcessor gestures;
 
+protected:
+    SafePointer<juce::Component> owner;
+
 private:
     void focusGained (FocusChangeType) override;
-
-    SafePointer<juce::Component> owner;
 };
 
 /** A control that hears the gestures of a touch target, which it does not own. */
@@ -140,6 +141,9 @@ class FollowingTouchTarget : public TouchTarget, private juce::ComponentListener
 public:
     FollowingTouchTarget (TouchTargettable* owner, juce::Component* followed, juce::BorderSize<int> border);
     ~FollowingTouchTarget() override;
+
+    /** The owner may lie inside the followed component, and know nothing of its being hidden. */
+    void setVisible (bool wanted) override { TouchTarget::setVisible (wanted && followed.isVisible()); }
 
 private:
     void Follow();

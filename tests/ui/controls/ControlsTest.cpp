@@ -90,6 +90,69 @@ TEST (FilmStrip, AKnobWithoutAStripIsDraggedAndReset)
     EXPECT_NEAR (knob.getValue(), 0.8, 1e-9);
 }
 
+TEST (Tooltip, OpensTowardsTheMiddleOfTheScreen)
+{
+    const auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea;
+    TooltipComponent tooltip;
+    tooltip.SetText ("440 Hz");
+
+    tooltip.Show (screen.getTopLeft());
+    EXPECT_EQ (tooltip.getPosition() - screen.getTopLeft(), juce::Point (24, 6));
+    const auto lowerRight = screen.getBottomRight().translated (-5, -5);
+    tooltip.Show (lowerRight);
+    EXPECT_EQ (tooltip.getBounds().getBottomRight() - lowerRight, juce::Point (-12, -6));
+
+    tooltip.SetText (juce::String::repeatedString ("wide ", 1000));
+    tooltip.Show (lowerRight);
+    EXPECT_TRUE (screen.contains (tooltip.getBounds()));
+}
+
+TEST (Tooltip, FollowsAKnobWhileItMoves)
+{
+    juce::Component window;
+    FilmStripKnob knob (0, MakeStrip(), nullptr);
+    window.setSize (100, 100);
+    window.addAndMakeVisible (knob);
+    knob.SetValueAndText ("0", 0);
+    knob.onValueChange = [&] { knob.SetValueAndText ("a longer text", float (knob.getValue())); };
+    const auto getTooltipWidth = []
+    {
+        const auto& desktop = juce::Desktop::getInstance();
+        for (int i = 0; i < desktop.getNumComponents(); ++i)
+            if (auto* tooltip = dynamic_cast<TooltipComponent*> (desktop.getComponent (i)))
+                return tooltip->getWidth();
+        return 0;
+    };
+
+    Hand hand (window);
+    hand.Press (10, 15);
+    const auto atRest = getTooltipWidth();
+    EXPECT_GT (atRest, 0);
+    hand.Drag (10, 5);
+    EXPECT_TRUE (hand.WaitUntil ([&] { return getTooltipWidth() > atRest; }));
+    hand.Release();
+    hand.Move (80, 80);
+    EXPECT_EQ (getTooltipWidth(), 0);
+}
+
+TEST (OutlinedSlider, ReturnsToItsDefaultAndStaysThere)
+{
+    SliderWithOutline slider (juce::Slider::LinearHorizontal, juce::Slider::NoTextBox);
+    slider.setSize (200, 20);
+    slider.setRange (0, 1);
+    slider.setDoubleClickReturnValue (true, 0.25);
+
+    Hand hand (slider);
+    hand.Click (slider);
+    EXPECT_NEAR (slider.getValue(), 0.5, 0.01);
+    hand.Skip (1000);
+    hand.Hold (juce::ModifierKeys::altModifier);
+    hand.Press (150, 10);
+    hand.Drag (160, 10);
+    hand.Release();
+    EXPECT_EQ (slider.getValue(), 0.25);
+}
+
 TEST (NumberLabel, IsDraggedTypedAndReset)
 {
     struct Counter : EditNumberSliderListener
@@ -153,6 +216,32 @@ TEST (ComboBox, ChoosesFromASubMenuAndIgnoresTheRightButton)
     EXPECT_EQ (box.getSelectedId(), 4);
 }
 
+TEST (ComboBox, CanBeOpenedAgainAfterAClickWhileItWasEmpty)
+{
+    ComboBoxWithSubMenus box;
+    box.setSize (120, 24);
+    Hand hand (box);
+    hand.Click (box);
+    EXPECT_TRUE (hand.WaitUntil ([&] { return ! box.isPopupActive(); }));
+}
+
+TEST (Alert, StaysUsableAboveAModalOneAndCopiesItsText)
+{
+    AlertWindowWhoseStuffYouCanGetAt alert ("Title", "Message", juce::MessageBoxIconType::NoIcon);
+    auto* editor = alert.AddTextEditorWithCopyButton ("code", "Code");
+    editor->setText ("1234");
+    Hand hand (alert);
+
+    YieldingAlertWindow modal ("Modal", {}, juce::MessageBoxIconType::NoIcon);
+    modal.setTopLeftPosition (0, 0);
+    modal.enterModalState (false);
+    EXPECT_TRUE (juce::Component().isCurrentlyBlockedByAnotherModalComponent());
+
+    hand.Click (*FindByName (alert, "dlg"));
+    EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard(), "1234");
+    EXPECT_TRUE (editor->getHighlightedRegion().isEmpty());
+}
+
 TEST (Alert, LaysOutItsRowsAndHearsReturnInThem)
 {
     AlertWindowWhoseStuffYouCanGetAt alert ("Title", "Message", juce::MessageBoxIconType::NoIcon);
@@ -211,6 +300,48 @@ TEST (DragScroller, FollowsBeyondTheThresholdAndGlidesOn)
     EXPECT_FALSE (scroller.isScrolling.Get());
 }
 
+TEST (DragScroller, TwoPointersScrollEightTimesAsFarAndAFlickTellsItsDirection)
+{
+    juce::Component content;
+    content.setSize (5000, 100);
+    juce::Viewport viewport;
+    viewport.setViewedComponent (&content, false);
+    viewport.setSize (400, 150);
+    ViewportDragScroller scroller (&viewport, ScrollAxes::horizontal);
+    std::vector<ViewportScrollSnapping::Direction> directions;
+    scroller.snapDirection.Connect (scroller, [&] (ViewportScrollSnapping::Direction d) { directions.push_back (d); });
+
+    // There are no touch sources on this platform, so a pen stands in for the second finger.
+    Hand hand (viewport);
+    const auto pen = [&] (juce::Point<float> position, int buttons) {
+        viewport.getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::pen, position, buttons, 0, 0, 0);
+    };
+    for (const auto buttons : { 0, 0, int (juce::ModifierKeys::leftButtonModifier) })
+        pen ({ 20, 20 }, buttons);
+
+    hand.Press (300, 50);
+    for (const auto x : { 299, 250 })
+        hand.Drag (x, 50);
+    EXPECT_EQ (viewport.getViewPositionX(), 8 * 49);
+    hand.Release();
+    EXPECT_TRUE (scroller.isScrolling.Get());
+    pen ({ 20, 20 }, 0);
+    pen ({ -100, -100 }, 0);
+    EXPECT_FALSE (scroller.isScrolling.Get());
+
+    hand.Skip (1000);
+    hand.Press (100, 50);
+    for (const auto x : { 101, 140 })
+        hand.Drag (x, 50);
+    hand.Skip (100);
+    hand.Drag (160, 50); // 600 pixels a second since the press
+    hand.Release();
+    ASSERT_TRUE (hand.WaitUntil ([&] { return ! scroller.isScrolling.Get(); }));
+    EXPECT_NEAR (scroller.horizontalVelocity.Get(), -144.7, 0.1);
+    EXPECT_EQ (directions, (std::vector { ViewportScrollSnapping::Direction::Forward,
+                                          ViewportScrollSnapping::Direction::Backward }));
+}
+
 TEST (Animator, ACompletionMayStartTheNextAnimation)
 {
     juce::ComponentAnimator driven;
@@ -245,8 +376,7 @@ TEST (ShowingListener, FollowsAllParents)
     EXPECT_FALSE (listener.showing.Get());
 
     window.setVisible (true);
-    parent.reset();
-    RunPendingMessages();
+    parent.reset(); // and its child right after, with no turn of the message loop between
     EXPECT_FALSE (listener.showing.Get());
     child.reset();
     EXPECT_EQ (listener.watchedComponent.Get(), nullptr);

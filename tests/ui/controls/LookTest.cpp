@@ -9,8 +9,14 @@
 
 using juce::Graphics;
 
+namespace
+{
+const auto greyBeforeAnyLook = ZunColours::GetColour (5);
+}
+
 TEST (Palette, TakesItsTintFromTheFirstLook)
 {
+    EXPECT_EQ (greyBeforeAnyLook.getARGB(), 0xff808080);
     const ZunLookAndFeel look;
     for (const auto& [id, argb] : { std::pair (5, 0xff767b80u),
                                     { 9, 0xff1b1d1f },
@@ -81,6 +87,54 @@ TEST (DesktopLook, LeavesRoomForAComboBoxsArrowOnlyWhereThereIsSome)
         look.positionComboBoxText (box, label);
         EXPECT_EQ (label.getWidth(), textWidth);
     }
+}
+
+TEST (DesktopLook, SizesATickByItsButton)
+{
+    struct Look : ZunLookAndFeel
+    {
+        void drawTickBox (Graphics&, juce::Component&, float x, float y, float width, float height, bool, bool, bool,
+                          bool) override
+        {
+            tick = { x, y, width, height };
+        }
+        juce::Rectangle<float> tick;
+    } look;
+    juce::ToggleButton button;
+    button.setSize (60, 10);
+    Paint (60, 10, [&] (Graphics& g) { look.drawToggleButton (g, button, false, false); });
+    EXPECT_EQ (look.tick.toString(), "4 0.875 8.25 8.25");
+}
+
+TEST (DesktopLook, DrawsAWindowWithItsBarsAndATable)
+{
+    struct Menus : juce::MenuBarModel
+    {
+        juce::StringArray getMenuBarNames() override { return { "File", "Edit" }; }
+        juce::PopupMenu getMenuForIndex (int, const juce::String&) override { return {}; }
+        void menuItemSelected (int, int) override {}
+    } menus;
+    ZunLookAndFeel look;
+    juce::TableHeaderComponent header;
+    header.addColumn ("Name", 1, 100);
+    juce::DocumentWindow window ("Title", juce::Colours::black, juce::DocumentWindow::allButtons, false);
+    window.setLookAndFeel (&look);
+    window.setMenuBar (&menus);
+    window.setContentNonOwned (&header, false);
+    window.setSize (300, 80);
+
+    const auto bar = window.getTitleBarArea();
+    for (const auto& [button, fromRight] : { std::pair (window.getCloseButton(), 18),
+                                             { window.getMaximiseButton(), 36 },
+                                             { window.getMinimiseButton(), 51 } })
+        EXPECT_EQ (button->getBounds().withY (0), juce::Rectangle (bar.getRight() - fromRight, 0, 15, 15));
+
+    const auto picture = window.createComponentSnapshot (window.getLocalBounds());
+    const auto title = FindPixels (picture.getClippedImage (bar.withTrimmedRight (60)),
+                                   [] (juce::Colour pixel) { return pixel.getBrightness() > 0.2f; });
+    EXPECT_NEAR (bar.getX() + title.getCentreX(), 150, 3);
+    EXPECT_EQ (picture.getPixelAt (200, window.getMenuBarComponent()->getY() + 5), ZunColours::GetColour (1));
+    EXPECT_EQ (picture.getPixelAt (200, header.getY() + 5), ZunColours::TableHeaderBackground);
 }
 
 TEST (DesktopLook, LightsAMeterBySegments)

@@ -136,6 +136,16 @@ TEST_F (Touch, ATargetFollowsItsWidgetAndWorksTheButtonInside)
     hand.Click (95, 45);
     EXPECT_EQ (log.Take(), "click");
 
+    const auto* target = button->GetTouchTarget();
+    button->setEnabled (false);
+    widget->setSize (90, 50);
+    EXPECT_FALSE (target->isVisible()) << "over a disabled control";
+    widget->setVisible (false);
+    button->setEnabled (true);
+    EXPECT_FALSE (target->isVisible()) << "over a hidden widget";
+    widget->setVisible (true);
+    EXPECT_TRUE (target->isVisible());
+
     button.reset();
     hand.Click (95, 45);
     widget.reset();
