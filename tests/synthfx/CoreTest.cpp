@@ -14,6 +14,7 @@ const qvParameterTypeMilliseconds roundTrip { "%.0f", 1.0f, 12000.0f, 0.5f };
 const qvParameterTypeReverbDecay decay;
 const qvParameterTypeCompAttackSM attack;
 const qvParameterTypeCompReleaseSM release;
+const qvParameterTypeExp longTime { "", "%.0f ms", 2.0f, 4000.0f };
 const auto shortTime = secondsRange (0.00001f, 0.1f);
 } // namespace
 
@@ -91,7 +92,12 @@ TEST (ParameterTypes, ReadTypedTexts)
         { &types::pan, "<C>", 0.5f },
         { &types::dB12, "0", 0.5012f },
         { &types::dB12, "-200", 0.0f },
+        { &types::dB12, "-Inf dB", 0.0f },
         { &types::percent, "1e30", 1.0f },
+        { &longTime, "4000 ms", 1.0f },
+        { &roundTrip, "1.5 s", 0.5f },
+        { &roundTrip, "1500 ms", 0.5f },
+        { &decay, "+inf s", 1.0f },
         { &types::q, "1", 0.5263f },
         { &types::q, "x", kept },
         { &types::delayRatio, "75:100", 0.25f },

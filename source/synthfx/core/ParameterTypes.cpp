@@ -5,6 +5,7 @@
 #include <fmt/printf.h>
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <cstring>
 
@@ -147,8 +148,16 @@ const char* const* qvParameterType::getValueList (int32_t* count) const
 
 float qvParameterType::readNumber (const char* text, float fallback)
 {
-    float number = 0.0f;
-    return Ostrak::parseNumber (orEmpty (text), number) ? number : fallback;
+    if (float number = 0.0f; Ostrak::parseNumber (orEmpty (text), number))
+        return number;
+
+    text = skipBlanks (text);
+    const char* const word = *text == '-' || *text == '+' ? text + 1 : text;
+
+    if (toLower (word[0]) == 'i' && toLower (word[1]) == 'n' && toLower (word[2]) == 'f')
+        return *text == '-' ? -FLT_MAX : FLT_MAX;
+
+    return fallback;
 }
 
 //==============================================================================
@@ -297,7 +306,10 @@ void qvParameterTypeExp::getUnitText (Text& out, float v) const
 
 float qvParameterTypeExp::textToValue (const char* text, float current) const
 {
-    auto x = float (readMetricNumber (orEmpty (text)));
+    // In a range that counts in ms, the "m" of the unit is no prefix.
+    const std::string_view typed = orEmpty (text);
+    const bool countsInMs = std::strstr (orEmpty (unit), "ms") || std::strstr (orEmpty (format), "ms");
+    auto x = float (readMetricNumber (countsInMs ? typed.substr (0, typed.find ("ms")) : typed));
 
     if (! (x > 0.0f))
         return current;

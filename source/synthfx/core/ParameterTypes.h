@@ -45,7 +45,7 @@ public:
 protected:
     qvParameterType (const char* printFormat, const char* unitText, int32_t offset = 0, int32_t steps = 0);
 
-    /** The number at the start of the text, or the fallback. */
+    /** The number at the start of the text, or the fallback. "Inf" is the largest float. */
     static float readNumber (const char* text, float fallback);
 
     const char* format;

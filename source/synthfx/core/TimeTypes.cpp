@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace Belvik::Qz4M
 {
@@ -33,6 +34,17 @@ void qvParameterTypeMilliseconds::getUnitText (Text& out, float v) const
     writeText (out, getShownTime (v) < roundsToOneSecond ? unit : "s");
 }
 
+float qvParameterTypeMilliseconds::textToValue (const char* text, float current) const
+{
+    const float number = readNumber (text, NAN);
+
+    if (std::isnan (number))
+        return current;
+
+    const bool isInSeconds = std::strpbrk (text, "sS") != nullptr && std::strpbrk (text, "mM") == nullptr;
+    return fromDisplayValue (std::clamp (number * (isInSeconds ? 1000.0f : 1.0f) / shownShare, min, max));
+}
+
 void qvParameterTypeReverbDecay::valueToText (Text& out, float v) const
 {
     v > endlessAbove ? writeText (out, "+inf") : printText (out, format, (min + v) / (1.0f - v));
@@ -43,7 +55,7 @@ float qvParameterTypeReverbDecay::textToValue (const char* text, float current) 
     const float seconds = readNumber (text, NAN);
 
     if (std::isnan (seconds))
-        return text != nullptr && std::string_view (text).find ("inf") != std::string_view::npos ? 1.0f : current;
+        return current;
 
     return seconds < min ? 0.0f : (seconds > max ? 1.0f : (seconds - min) / (seconds + 1.0f));
 }

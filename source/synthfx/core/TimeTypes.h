@@ -15,6 +15,8 @@ public:
 
     void valueToText (Text& out, float v) const override;
     void getUnitText (Text& out, float v) const override;
+    /** Reads a time as it is shown; a bare number is in ms. */
+    float textToValue (const char* text, float current) const override;
 
 private:
     float getShownTime (float v) const;
