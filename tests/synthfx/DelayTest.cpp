@@ -4,6 +4,7 @@
 #include "synthfx/delay/SpareTypes.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 using namespace Belvik::Qz4M;
 using namespace bench;
@@ -51,6 +52,13 @@ float largestStep (const Channel& samples) { return peakOf (difference (slice (s
 double similarity (const Channel& a, int startOfA, const Channel& b, int startOfB, int frames)
 {
     return correlation (slice (a, startOfA, startOfA + frames), slice (b, startOfB, startOfB + frames));
+}
+
+long countPageFaults()
+{
+    rusage usage {};
+    getrusage (RUSAGE_THREAD, &usage);
+    return usage.ru_minflt;
 }
 
 constexpr float modeValue (DJDelay::Mode mode) { return float (mode) / 16.0f; }
@@ -188,6 +196,44 @@ TEST (Delays, ChangesOfTimeAndTempoDoNotClickAndTheLastOneWins)
     }
 }
 
+TEST (LongRing, TouchesOnlyWhatItRecordsAndForgetsItWhenCleared)
+{
+    LongRing<Stereo> large; // 8000 pages
+    large.resize (1 << 22);
+    const long faults = countPageFaults();
+    large.write (both (1.0f));
+    large.resize (1 << 22);
+    EXPECT_EQ (large.at (1 << 21)[0], 0.0f);
+    EXPECT_LT (countPageFaults() - faults, 100);
+
+    LongRing<float> line;
+    line.resize (5);
+    const auto contents = [&] { return Channel { line.at (0), line.at (1), line.at (2), line.at (3), line.at (4) }; };
+
+    for (int i = 1; i <= 7; ++i)
+        line.write (float (i));
+
+    EXPECT_EQ (contents(), (Channel { 7, 6, 5, 4, 3 }));
+    line.clear();
+    line.write (8.0f);
+    EXPECT_EQ (line.read (0.25f), 6.0f);
+    line.add (3, 1.0f);
+    EXPECT_EQ (contents(), (Channel { 8, 0, 0, 1, 0 }));
+}
+
+TEST (Delays, PrepareLeavesNoEcho)
+{
+    for (const char* name :
+         { "Delay", "DynamicDelay", "FinalDelay", "TessenDelay", "DiffuserDelay", "DiffusorDelayMKII", "TapeDelay",
+           "FilterTapDelay", "MultiTapDelay", "GrainCloud", "HalfSpeed", "Stutter" })
+    {
+        Rig rig (name, { { "Mix", 1.0f } });
+        rig.run (noise (second));
+        rig.module->prepare (nullptr);
+        EXPECT_LT (peakOf (rig.run (silence (second)).left), 1.0e-4f) << name;
+    }
+}
+
 TEST (Delay, RepeatsFallByTheFeedbackAndBothSidesDieTogether)
 {
     Rig rig ("Delay", { { "Mode", 0.5f }, { "Ratio", 0.0f }, { "Feedback", 1.0f }, { "Mix", 1.0f } });
@@ -293,13 +339,22 @@ TEST (GrainCloud, PlaysAtItsPitchInEitherDirection)
     }
 }
 
+TEST (GrainCloud, FeedsBackAfterItsFeedbackDelay)
+{
+    Rig rig ("GrainCloud", { { "Feedback", 0.5f }, { "FeedbackDelay", 0.25f } });
+    expectEchoes (click (rig, 30000).left, { 1, 12004, 24007 }, 2);
+}
+
 TEST (GrainCloud, OldSoundDoesNotReturnWhenTheFeedbackDelayGrows)
 {
-    Rig rig ("GrainCloud");
-    rig.run (noise (2 * second));
-    rig.run (silence (14 * second));
-    rig.set ("FeedbackDelay", 1.0f);
-    EXPECT_LT (peakOf (rig.run (silence (2 * second)).left), 1.0e-6f);
+    for (const int pause : { 14 * second, 2 * second })
+    {
+        Rig rig ("GrainCloud", { { "Feedback", 0.5f } });
+        rig.run (noise (2 * second));
+        rig.run (silence (pause));
+        rig.set ("FeedbackDelay", 1.0f);
+        EXPECT_LT (peakOf (rig.run (silence (2 * second)).left), 1.0e-6f) << pause;
+    }
 }
 
 TEST (HalfSpeed, DropsAnOctaveAndCatchesUpAtEachLoop)
@@ -430,14 +485,25 @@ TEST (DJDelay, ANewModeSwitchesOffAndTakesOverAtTheNextBlock)
     EXPECT_EQ (rig.text ("On"), "On ");
 }
 
+TEST (DJDelay, TheFaderModesSetDepthToTheMiddle)
+{
+    Rig rig ("DJDelay", { { "Depth", 1.0f }, { "Mode", modeValue (DJDelay::trEcho) } });
+    rig.set ("Mode", modeValue (DJDelay::echo));
+    EXPECT_EQ (rig.text ("Depth"), "50 %");
+}
+
 TEST (SpareTypes, ChangeTheirUnit)
 {
-    const qvParameterTypeSMLFORate lfoRate;
-    const qvParameterTypeLimThresh threshold;
-    const ParameterInfo_SM_DelayTime time;
     const std::tuple<const qvParameterType*, float, const char*> cases[] {
-        { &lfoRate, 0.0f, "10 mHz" },  { &lfoRate, 1.0f, "5.00 Hz" }, { &threshold, 0.495f, "0.0 dB" },
-        { &threshold, 0.99f, "Off " }, { &time, 0.0f, "1.0 ms" },     { &time, 1.0f, "4.00 s" },
+        { &spare::lfoRate, 0.0f, "10 mHz" },
+        { &spare::lfoRate, 1.0f, "5.00 Hz" },
+        { &spare::limiterThreshold, 0.495f, "0.0 dB" },
+        { &spare::limiterThreshold, 0.99f, "Off " },
+        { &spare::delayTime, 0.0f, "1.0 ms" },
+        { &spare::delayTime, 1.0f, "4.00 s" },
+        { &spare::surroundTime, 0.25f, "250 ms" },
+        { &spare::fallingAmount, 0.0f, "10.0 " },
+        { &spare::fallingAmount, 1.0f, "100 m" },
     };
 
     for (const auto& [type, value, expected] : cases)

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 using namespace Belvik::Qz4M;
 using namespace bench;
 
@@ -148,6 +150,45 @@ TEST_P (Sweep, DescribesEverySlotAndIgnoresOthers)
         EXPECT_EQ (module->getParameter (outside), 0.0f);
         EXPECT_EQ (module->getDescriptor (outside), nullptr);
     }
+}
+
+TEST_P (Sweep, AnswersAnEditorWhileItPlaysOnTwoThreads)
+{
+    Rig rig (GetParam());
+    std::atomic<bool> isPlaying { true };
+    std::atomic<int> rounds { 0 };
+
+    std::thread messageThread (
+        [&]
+        {
+            for (; isPlaying.load (std::memory_order_relaxed); rounds.fetch_add (1, std::memory_order_relaxed))
+            {
+                rig.module->idle();
+
+                for (int64_t slot = 0; slot < rig.module->getCount (1); ++slot)
+                {
+                    Text text;
+                    const auto descriptor = *rig.module->getDescriptor (slot);
+                    descriptor.type->valueToDisplayText (text, descriptor.defaultValue);
+                    EXPECT_LE (descriptor.type->textToValue (text, 0.5f), 1.0f) << descriptor.id;
+                }
+            }
+        });
+
+    RestlessHost host (rig, 1);
+
+    // Every switch that turns a unit is thrown both ways.
+    for (int64_t step = 0; step < 2 * rig.module->getCount (1) || rounds.load (std::memory_order_relaxed) < 3; ++step)
+    {
+        rig.module->setParameter (step / 2 % rig.module->getCount (1), float (step % 2));
+        host.changeSomething();
+        EXPECT_STREQ (host.playBlock (1.0f), nullptr);
+    }
+
+    rig.setTempo (97.0);
+    rig.module->prepare (&rig.context);
+    isPlaying = false;
+    messageThread.join();
 }
 
 INSTANTIATE_TEST_SUITE_P (, Sweep, testing::ValuesIn (getNames()), [] (const auto& test) { return test.param; });

@@ -248,6 +248,9 @@ void DJDelay::disengage (State next)
 
 void DJDelay::update()
 {
+    if (usesFader (selectedMode))
+        qvDSP::setParameter (depthSlot, 0.5f); // these modes have no Depth
+
     updateTimes();
     updateRepeater();
     updateModeLevels();
@@ -255,7 +258,6 @@ void DJDelay::update()
 }
 
 int DJDelay::getStepIndex() const { return lengths.valueToIndex (valueOf (secondSlot)); }
-float DJDelay::getDepth() const { return usesFader (mode) ? 0.5f : valueOf (depthSlot); }
 
 void DJDelay::updateTimes()
 {
@@ -285,13 +287,13 @@ void DJDelay::updateRepeater()
     settings.cycleBeats = cycleBeats;
     settings.pattern = patterns.valueToIndex (first);
     settings.endMarker = bars.valueToIndex (second) + 1;
-    settings.openShare = 1.0f - 0.5f * upperHalf (getDepth());
+    settings.openShare = 1.0f - 0.5f * upperHalf (valueOf (depthSlot));
     settings.slicesPerCycle = slicesByStepTime[stepTimes.valueToIndex (first)];
     settings.pitches = mode == scaleDown
                            ? &fallingRows[fallingScales.valueToIndex (second)]
                            : (mode == scaleRide ? &ridingRows[ridingScales.valueToIndex (second)] : &chromaticRow);
     settings.gainPerSlice = mode == scaleDown ? 0.94f : (mode == scaleRide ? 1.0f : sliceGainsByLength[getStepIndex()]);
-    settings.lastLength = 0.25f - 0.1875f * upperHalf (getDepth());
+    settings.lastLength = 0.25f - 0.1875f * upperHalf (valueOf (depthSlot));
     settings.approachFactor = approachFactorsByLength[getStepIndex()];
 }
 
@@ -323,7 +325,8 @@ float DJDelay::getDecayFeedback (float gain, float seconds) const
 
 DJDelay::Levels DJDelay::getEngagedLevels() const
 {
-    const float depth = getDepth(), full = lowerHalf (depth), ducked = 1.0f - full, strength = upperHalf (depth);
+    const float depth = valueOf (depthSlot), full = lowerHalf (depth), ducked = 1.0f - full,
+                strength = upperHalf (depth);
     const float echoes = 0.7f * full + 0.3f * strength, repeats = 0.7f + 0.3f * strength;
     const float input = depth > 0.5f ? 0.0f : 1.0f;
 

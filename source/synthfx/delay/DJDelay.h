@@ -83,7 +83,6 @@ private:
     void updateRepeater();
     void updateModeLevels();
     Levels getEngagedLevels() const;
-    float getDepth() const;
     float getDecayFeedback (float gain, float seconds) const;
     int getStepIndex() const;
 
@@ -101,7 +100,7 @@ private:
 
     Mode mode = echo, selectedMode = echo; // a new mode waits until the running one is disengaged
     State state = State::idle;
-    Ring<Stereo> line;
+    LongRing<Stereo> line;
     SliceRepeater repeater;
     DJFilter filter;
     Compressor compressor;

@@ -114,7 +114,7 @@ void DiffusingEcho::renderEchoes (Block block, Place&& place)
     block.transform (
         [&] (Stereo x)
         {
-            line.advance();
+            line.write (0.0f); // makes room; the allpasses fill the cell
             const Stereo heard { line.at (layout.longTap), line.at (layout.shortTap) };
             Stereo y = x * dry.next() + place (heard) * wet.next();
             diffuse (damping.lowPass (mid (x) + heard[0] * feedback.next()) * (1.0f - fadedOut));

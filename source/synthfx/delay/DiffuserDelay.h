@@ -2,7 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -63,7 +63,7 @@ private:
 
     const float lineSeconds;
     const Stereo weightsInFade;
-    Ring<float> line;
+    LongRing<float> line;
     Layout layout, wantedLayout;
     int allpassEnds[4] {};
     OnePole<float> damping;

@@ -125,7 +125,7 @@ void FilterTapDelay::Reader::beginBlock (float controlStep)
     share.begin (controlStep);
 }
 
-inline float FilterTapDelay::Reader::read (const Ring<float>& line)
+inline float FilterTapDelay::Reader::read (const LongRing<float>& line)
 {
     return share.step == 0.0f ? line.at (current) : lerp (line.at (previous), line.at (current), share.next());
 }
@@ -133,7 +133,7 @@ inline float FilterTapDelay::Reader::read (const Ring<float>& line)
 //==============================================================================
 void FilterTapDelay::FilterTap::restart()
 {
-    low = band = previousInput = level.current = 0.0f;
+    clear (poles, previousInput, level.current);
     mode = wantedMode;
     reader.snap();
     pan.snap();
@@ -155,7 +155,7 @@ void FilterTapDelay::FilterTap::beginBlock (float controlStep, float sweep)
     if (mode != wantedMode && std::abs (level.current) < 0.01f)
     {
         mode = wantedMode;
-        low = band = previousInput = 0.0f;
+        clear (poles, previousInput);
     }
 
     sweptFrequency = std::min (1.9f - 0.8f * damping, frequency * sweep);
@@ -169,13 +169,11 @@ void FilterTapDelay::FilterTap::beginBlock (float controlStep, float sweep)
 inline float FilterTapDelay::FilterTap::filter (float x)
 {
     const float input = mode == highPass ? x : x + std::exchange (previousInput, x);
-    const float high = input - low - damping * band;
-    band += sweptFrequency * high;
-    low += sweptFrequency * band;
-    return mode == lowPass ? low : (mode == bandPass ? band : high);
+    const float high = poles.process (input, sweptFrequency, damping);
+    return mode == lowPass ? poles.low : (mode == bandPass ? poles.band : high);
 }
 
-inline Stereo FilterTapDelay::FilterTap::next (const Ring<float>& line)
+inline Stereo FilterTapDelay::FilterTap::next (const LongRing<float>& line)
 {
     const float x = reader.read (line), right = pan.next();
     return Stereo { 1.0f - right, right } * ((mode == off ? x : filter (x)) * level.next());
@@ -299,8 +297,8 @@ void FilterTapDelay::updateTimes()
     const bool isLinked = synced ? indexOf (feedbackTimeSlot) == syncedFeedbackTime.getNumSteps()
                                  : isFreeTimeLinked (valueOf (feedbackTimeSlot));
     time = getTime (timeSlot, notes::delay);
-    feedbackReader.wanted = std::max (0, int (isLinked ? time : getTime (feedbackTimeSlot, syncedFeedbackTime))
-                                             - 1); // reads before the write
+    const float feedbackTime = isLinked ? time : getTime (feedbackTimeSlot, syncedFeedbackTime);
+    feedbackReader.wanted = std::max (0, int (feedbackTime) - 1); // reads before the write
 
     for (int i = 0; i < tapCount; ++i)
         updateTap (i);

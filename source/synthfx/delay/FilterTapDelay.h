@@ -2,7 +2,8 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
+#include "synthfx/dsp/TwoPole.h"
 
 namespace Belvik::Qz4M
 {
@@ -60,7 +61,7 @@ private:
     {
         void snap();
         void beginBlock (float controlStep);
-        float read (const Ring<float>& line);
+        float read (const LongRing<float>& line);
 
         int wanted = 0, current = 0, previous = 0;
         Glide share { 1.0f };
@@ -79,13 +80,14 @@ private:
         void restart();
         void beginBlock (float controlStep, float sweep);
         float filter (float x);
-        Stereo next (const Ring<float>& line);
+        Stereo next (const LongRing<float>& line);
 
         Reader reader;
         Glide level, pan;
         int wantedMode = off, mode = off;
         float wantedLevel = 0.0f, frequency = 0.0f, sweptFrequency = 0.0f, damping = 1.0f;
-        float low = 0.0f, band = 0.0f, previousInput = 0.0f;
+        TwoPole<float> poles;
+        float previousInput = 0.0f;
         bool isSilent = false;
     };
 
@@ -106,7 +108,7 @@ private:
         float shiftPitch (float wave);
         float process (float x, float fedBack);
 
-        Ring<float> line;
+        LongRing<float> line;
         Glide depth;
         int mode = off;
         float phase = 0.0f, increment = 0.0f, previousRandom = 0.0f, nextRandom = 0.0f;
@@ -122,7 +124,7 @@ private:
     float nextSweep (int frames);
 
     Modulator modulator;
-    Ring<float> line;
+    LongRing<float> line;
     BandLimiter<float> filter;
     Reader feedbackReader;
     FilterTap taps[tapCount];

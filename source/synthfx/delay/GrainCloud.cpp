@@ -57,7 +57,7 @@ constexpr int8_t scales[][25] {
 } // namespace
 
 /** Reads twice per frame, which takes the edge off the aliasing of a raised pitch. */
-inline Stereo GrainCloud::Grain::next (const Ring<Stereo>& history)
+inline Stereo GrainCloud::Grain::next (const LongRing<Stereo>& history)
 {
     if ((envelope += envelopeStep) > 1.0f)
     {
@@ -83,9 +83,10 @@ GrainCloud::GrainCloud (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
 void GrainCloud::reset()
 {
     history.resize (int (16.0f * sampleRate));
+    feedbackLine.resize (int (0.001f * longDelay.toDisplayValue (1.0f) * sampleRate) + 2);
     tailLength = history.size();
     clear (filter, lastOutput, nextGrain, alternation);
-    feedbackDelay = history.size(); // all of the line is clear
+    feedbackDelay = feedbackLine.size(); // an empty line needs no gap
     rest (0);
 }
 
@@ -112,14 +113,13 @@ void GrainCloud::apply (int, float)
     wet.target = wetLaw (valueOf (mixSlot));
 }
 
-/** The feedback is stored ahead of the input and so also erases the line; a point that jumps must erase what it skips.
- */
+/** A longer delay leaves a gap in the feedback, so that nothing is fed back twice. */
 void GrainCloud::moveFeedbackPoint()
 {
     const int wanted = int (framesOf (feedbackDelaySlot)) + 1;
 
-    while (feedbackDelay < wanted)
-        history.set (history.size() - ++feedbackDelay, Stereo {});
+    for (; feedbackDelay < wanted; ++feedbackDelay)
+        feedbackLine.write (Stereo {});
 
     feedbackDelay = wanted;
 }
@@ -159,8 +159,9 @@ void GrainCloud::startGrain (Grain& grain) const
     const float speed = pickSpeed();
     const float delay = framesOf (delaySlot) + 1.0f + randomUnipolar() * framesOf (randomDelaySlot)
                         + (alternation ? 0.0f : framesOf (alternatingDelaySlot));
-    const float headStart =
-        grainLength * std::max (0.0f, speed - 1.0f); // so that a fast grain never overtakes the input
+
+    // A fast grain starts further back, so that it never overtakes the input.
+    const float headStart = grainLength * std::max (0.0f, speed - 1.0f);
     grain.delay = (int (delay) + int (headStart)) % history.size();
     grain.halfStep = -0.5 * speed;
     grain.gains = balanceLaw (0.5f - 0.5f * valueOf (randomPanSlot) * randomBipolar());
@@ -173,9 +174,8 @@ void GrainCloud::render (Block block)
     block.transform (
         [this] (Stereo x)
         {
-            history.advance();
-            history.set (history.size() - feedbackDelay, lastOutput * feedback);
-            history.add (0, x);
+            feedbackLine.write (lastOutput * feedback);
+            history.write (x + feedbackLine.at (feedbackDelay));
 
             if ((phase -= grainsPerFrame) < 0.0f)
                 schedule();

@@ -2,7 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -39,7 +39,7 @@ private:
     struct Grain
     {
         bool isPlaying() const { return envelope > 0.0f; }
-        Stereo next (const Ring<Stereo>& history);
+        Stereo next (const LongRing<Stereo>& history);
 
         float envelope = 0.0f, envelopeStep = 0.0f, releaseStep = 0.0f;
         double delay = 0.0, halfStep = 0.0; ///< a negative step moves towards the present: forwards
@@ -55,7 +55,7 @@ private:
     float pickSpeed() const;
     void startGrain (Grain&) const;
 
-    Ring<Stereo> history;
+    LongRing<Stereo> history, feedbackLine;
     Grain grains[8];
     BandLimiter<Stereo> filter;
     Stereo lastOutput {};

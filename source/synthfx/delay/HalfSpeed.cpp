@@ -53,11 +53,7 @@ void HalfSpeed::contextChanged (int32_t flags, double)
 
 void HalfSpeed::reset()
 {
-    // The heads start at the present and never reach what was recorded before, so megabytes need no clearing.
-    if (const auto length = int (lineSeconds * sampleRate); length != line.size())
-        line.resize (length);
-
-    line.write (Stereo {});
+    line.resize (int (lineSeconds * sampleRate));
     tailLength = line.size();
     clear (lag, previousLag, hasJustRestarted, transportJumped);
     crossfade = 1.0f;

@@ -2,7 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Filters.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -44,7 +44,7 @@ private:
     Stereo nextSlowed();
     void countDown (int frame);
 
-    Ring<Stereo> line;
+    LongRing<Stereo> line;
     BiquadUnit bandHighPass, bandLowPass, belowBand, aboveBand;
     Glide dry, wet, belowGain, aboveGain;
     double loopBeats = 1.0, loopFrames = 1.0;

@@ -157,7 +157,7 @@ void MultiTapDelay::updateTypes()
     const float v = valueOf (timeSlot);
     timeType.setRange (synced ? 16.0f : longestSeconds, synced);
     tapTimeType.setRange (synced ? 16.0f * v : longestSeconds * v * v, synced);
-    synced&& syncsToNotes ? showAs (timeSlot, syncedTime) : showAs (timeSlot, timeType);
+    (synced && syncsToNotes) ? showAs (timeSlot, syncedTime) : showAs (timeSlot, timeType);
 
     for (int i = 0; i < tapCount && ! syncsToNotes; ++i)
         showAs (slotOf (i, tapDelay), tapTimeType);

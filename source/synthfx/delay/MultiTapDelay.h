@@ -3,7 +3,7 @@
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/delay/Crossfade.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -101,7 +101,7 @@ private:
 
     const bool syncsToNotes;
     qvParameterTypeDelay timeType { true }, tapTimeType { false };
-    Ring<float> plainLine, feedbackLine; // taps before the feedback's entry read the plain one
+    LongRing<float> plainLine, feedbackLine; // taps before the feedback's entry read the plain one
     BandLimiter<float> inputFilter, feedbackFilter;
     Crossfade<Routing> routing;
     Crossfade<MultiTap> taps[tapCount];

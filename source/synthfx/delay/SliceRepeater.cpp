@@ -78,7 +78,7 @@ void SliceRepeater::start (double samplesPerBeat)
     isRunning = true;
 }
 
-Stereo SliceRepeater::process (Ring<Stereo>& line, Stereo input, float send, bool records)
+Stereo SliceRepeater::process (LongRing<Stereo>& line, Stereo input, float send, bool records)
 {
     if (const bool leadsIn = isRunning && recorded < leadIn; leadsIn || records)
     {
@@ -104,7 +104,7 @@ Stereo SliceRepeater::process (Ring<Stereo>& line, Stereo input, float send, boo
     return y * (gate * fadeOut);
 }
 
-Stereo SliceRepeater::read (const Ring<Stereo>& line, Head& reader) const
+Stereo SliceRepeater::read (const LongRing<Stereo>& line, Head& reader) const
 {
     // The pitch steps take whole samples: that grit is part of their sound.
     const double delay =

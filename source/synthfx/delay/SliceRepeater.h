@@ -1,6 +1,6 @@
 #pragma once
 
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -41,7 +41,7 @@ public:
     void stop() { isRunning = false; }
 
     /** Records the input while `records` is set, and beyond the start for as long as the crossfades need. */
-    Stereo process (Ring<Stereo>& line, Stereo input, float send, bool records);
+    Stereo process (LongRing<Stereo>& line, Stereo input, float send, bool records);
 
     /** Falls from 1 once an approach has arrived. */
     float getFadeOut() const { return fadeOut; }
@@ -60,7 +60,7 @@ private:
     void planPitchStep (double cycleStart, double cycleLength);
     void planApproach (double cycleStart, double cycleLength);
     void jump (const Head& newHead, double frames);
-    Stereo read (const Ring<Stereo>& line, Head&) const;
+    Stereo read (const LongRing<Stereo>& line, Head&) const;
 
     Head head, oldHead;
     double beatLength = 0.0, startingCycleBeats = 0.0, framesToSlice = 0.0, openFrames = 0.0;

@@ -2,7 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/delay/Crossfade.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -74,7 +74,7 @@ private:
     }
 
     const float lineSeconds;
-    Ring<Stereo> line;
+    LongRing<Stereo> line;
     Crossfade<Taps> taps;
     std::vector<Glide*> fadeGlides;
     Glide fadeIn { 1.0f };

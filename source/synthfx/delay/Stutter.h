@@ -2,7 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -55,7 +55,7 @@ private:
     Stereo play (Voice&);
     Stereo nextRepeat (Stereo x, int frame);
 
-    Ring<Stereo> liveLine, frozenLine;
+    LongRing<Stereo> liveLine, frozenLine;
     Voice voice, oldVoice;
     OnePole<Stereo> bass[2];
     Glide dry, wet;

@@ -2,7 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Filters.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -74,7 +74,7 @@ private:
     void record (float x, float tapeSpeed);
 
     const bool mixIsInDecibels;
-    Ring<float> tape;
+    LongRing<float> tape;
     Head heads[headCount];
     Glide speed, input, dry;
     StereoCrossover outputFilter;
