@@ -22,8 +22,13 @@ void PlaceByExpression (juce::Component& component, const juce::String& expressi
     for (int edge = 0; edge < 4 && error.isEmpty(); ++edge)
         juce::Expression::parse (rest, error);
 
-    if (error.isEmpty())
-        juce::RelativeRectangle (expression).applyToComponent (component);
+    if (error.isNotEmpty())
+        return;
+
+    const juce::RelativeRectangle rectangle (expression);
+    const juce::RelativeCoordinatePositionerBase::ComponentScope scope (component);
+    if (const auto area = rectangle.resolve (&scope); Limit (area) == area)
+        rectangle.applyToComponent (component);
 }
 } // namespace
 
