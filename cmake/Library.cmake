@@ -1,9 +1,11 @@
-# spindra_library(<name> <folder> [RECURSE] [JUCE] [WITHOUT <file>...] [USES <library>...])
+# spindra_library(<name> <folder> [RECURSE] [JUCE] [VECTORISE] [WITHOUT <file>...] [USES <library>...])
 #
 # The static library of one folder under source/. It links only what it USES, so a call into a folder further up
-# is an undefined symbol in that folder's tests. JUCE marks folders in which nearly every file includes the framework.
+# is an undefined symbol in that folder's tests.
+#   JUCE       nearly every file includes the framework, so its headers come precompiled
+#   VECTORISE  sample loops that the compiler should run as several lanes, such as left and right
 function(spindra_library name folder)
-    cmake_parse_arguments(ARG "RECURSE;JUCE" "" "WITHOUT;USES" ${ARGN})
+    cmake_parse_arguments(ARG "RECURSE;JUCE;VECTORISE" "" "WITHOUT;USES" ${ARGN})
     set(folder ${PROJECT_SOURCE_DIR}/source/${folder})
 
     if(ARG_RECURSE)
@@ -14,12 +16,18 @@ function(spindra_library name folder)
     foreach(file ${ARG_WITHOUT})
         list(REMOVE_ITEM sources ${folder}/${file})
     endforeach()
+
     if(NOT sources)
-        set(sources ${CMAKE_BINARY_DIR}/JuceHeaders.cpp)
+        add_library(${name} INTERFACE)
+        target_link_libraries(${name} INTERFACE ${ARG_USES})
+        return()
     endif()
 
     add_library(${name} STATIC ${sources})
     target_link_libraries(${name} PUBLIC ${ARG_USES})
+    if(ARG_VECTORISE AND NOT SPINDRA_SANITIZER)
+        target_compile_options(${name} PRIVATE -O3)
+    endif()
     if(ARG_JUCE)
         spindra_use_juce_headers(${name})
     endif()
@@ -31,10 +39,6 @@ endfunction()
 function(spindra_objects name)
     cmake_parse_arguments(ARG "" "" "FILES;USES" ${ARGN})
     list(TRANSFORM ARG_FILES PREPEND ${PROJECT_SOURCE_DIR}/source/)
-    file(GLOB ARG_FILES CONFIGURE_DEPENDS ${ARG_FILES})
-    if(NOT ARG_FILES)
-        set(ARG_FILES ${CMAKE_BINARY_DIR}/JuceHeaders.cpp)
-    endif()
 
     add_library(${name}_objects OBJECT ${ARG_FILES})
     target_link_libraries(${name}_objects PUBLIC ${ARG_USES})
