@@ -25,6 +25,7 @@ inline constexpr auto contentArchive = "data.vtoz";
 inline constexpr auto analyticsAddress = SPINDRA_ANALYTICS_URL;
 inline constexpr auto analyticsKey = SPINDRA_ANALYTICS_KEY;
 inline constexpr auto updateFeedAddress = SPINDRA_UPDATE_URL;
+inline constexpr auto guidesAddress = SPINDRA_GUIDES_URL;
 inline constexpr auto contentSku = SPINDRA_CONTENT_SKU;
 } // namespace Product
 
