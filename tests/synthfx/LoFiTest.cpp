@@ -45,6 +45,21 @@ TEST (LoFi, VibratoSwingsTheDelayOverTwentyMilliseconds)
     }
 }
 
+TEST (LoFi, VibratoTakesAnotherRateLawOnRequest)
+{
+    for (const auto& [code, isKnown, hertz] :
+         { std::tuple { fourCC ("exfr"), true, 1.0 }, { fourCC ("none"), false, 4.4 } })
+    {
+        Rig rig ("DoubleVibrato", { { "VibDepth", 1.0f }, { "VibDrift", 0.0f }, { "VibFlutterRate", 0.2f } });
+        EXPECT_EQ (rig.module->handleMessage (code, nullptr, 0), isKnown);
+        rig.module->prepare (nullptr);
+
+        Channel clock (5 * second);
+        std::iota (clock.begin(), clock.end(), 0.0f);
+        EXPECT_NEAR (levelAt (difference (clock, rig.run (clock).left), hertz), 480.0, 5.0) << hertz;
+    }
+}
+
 TEST (LoFi, VolumeDipsWithTheSquareOfItsDepthAndDropsOut)
 {
     const auto getLowest = [] (float dropouts)
@@ -210,6 +225,32 @@ TEST (LoFi, ChainFadesAnEffectInAndScalesItByTheIntensity)
     rig.set ("GlobalDepth", 0.0f);
     rig.run (silence (3 * second));
     EXPECT_NEAR (rig.responseAt (3200.0), 0.0, 0.1);
+}
+
+TEST (LoFi, ChainShutsTheNoiseGateWhileTheDistortionIsChanged)
+{
+    const auto quietTone = sine (1000.0, 2 * second, 0.03f);
+
+    for (const auto& [id, secondsShut] :
+         { std::pair { "DistMix", 0.0 }, { "GlobalDepth", 0.5 }, { "DistMasterDrive", 0.5 }, { "DistModel", 0.8 } })
+    {
+        Rig rig ("CadrelMKII", { { "NoiseOn", 1.0f },
+                                 { "NoiseDepth", 1.0f },
+                                 { "NoiseCrackleRate", 0.0f },
+                                 { "NoiseRumbleVol", 0.0f },
+                                 { "NoiseRelease", 0.0f } });
+        rig.run (quietTone);
+        rig.set (id, 1.0f);
+        const auto output = rig.run (quietTone).left;
+
+        constexpr int window = second / 10;
+        int silentWindows = 0;
+
+        for (int start = 0; start < int (output.size()); start += window)
+            silentWindows += levelAt (slice (output, start, start + window), 60.0) < 0.004 ? 1 : 0; // the hum
+
+        EXPECT_NEAR (0.1 * silentWindows, secondsShut, 0.11) << id;
+    }
 }
 
 TEST (LoFi, ChainHighPassIsCleanOnceItStandsStill)

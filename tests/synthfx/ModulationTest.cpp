@@ -80,6 +80,57 @@ TEST (Modulation, TapsStandWhereTheSweepPutsThem)
     }
 }
 
+TEST (Modulation, IndicatorIsLitInTheSecondHalfOfTheCycle)
+{
+    // Both at 1 Hz. The chorus shows its left tap, which leads by a quarter of a cycle.
+    for (const auto& [name, speed, expected] :
+         { std::tuple { "VintageChorus", 0.6f / 2.8f, "..**" }, { "Chorus", 0.5f, ".**." } })
+    {
+        Rig rig (name, { { "Rate", speed } });
+        std::string lights;
+        int64_t size = 0;
+
+        for (int quarter = 0; quarter < 4; ++quarter)
+        {
+            rig.run (silence (quarter == 0 ? second / 8 : second / 4));
+            lights += *static_cast<const float*> (rig.module->getData (fourCC ("lfo "), &size)) == 1.0f ? '*' : '.';
+        }
+
+        EXPECT_EQ (lights, expected) << name;
+        EXPECT_EQ (size, 4);
+        EXPECT_EQ (rig.module->getData (fourCC ("none"), &size), nullptr);
+        EXPECT_EQ (size, 0);
+    }
+}
+
+TEST (Modulation, DimensionChorusInMonoHearsTheLeftInputAndBothTapsOnTheLeft)
+{
+    constexpr int direct = 0, earlyTap = 5 * millisecond - 1, lateTap = 5 * millisecond + millisecond / 2 - 1;
+    const Sound input { impulse (10 * millisecond), noise (10 * millisecond) };
+    const auto output =
+        Rig ("DimensionChorus", { { "MonoMode", 1.0f }, { "Speed", 0.0f }, { "Depth", 0.0f }, { "Intensity", 0.0f } })
+            .run (input);
+
+    for (const auto& [frame, left, right] :
+         { std::tuple { direct, 0.5f, 0.5f }, { earlyTap, -0.5f, 0.0f }, { lateTap, -0.5f, -0.5f } })
+    {
+        EXPECT_NEAR (output.left[size_t (frame)], left, 0.04f) << frame;
+        EXPECT_NEAR (output.right[size_t (frame)], right, 0.04f) << frame;
+    }
+}
+
+TEST (Modulation, DimensionChorusSweepsOnWhileItsSpeedIsAutomated)
+{
+    Rig automated ("DimensionChorus"), untouched ("DimensionChorus");
+    const auto input = noise (second / 10);
+
+    for (int write = 0; write < 30; ++write)
+    {
+        automated.set ("Speed", 0.5f);
+        ASSERT_EQ (automated.run (input).left, untouched.run (input).left) << write;
+    }
+}
+
 TEST (Modulation, FlangerTriggerRestartsTheSweepAndLendsAHalfMixForTwoBeats)
 {
     Rig rig ("Flanger", { { "Mix", 0.0f }, { "Rate", 0.0f }, { "Depth", 1.0f } });

@@ -124,6 +124,29 @@ TEST (SpectralEffects, VocoderShapesTheCarrierLikeTheModulator)
     }
 }
 
+TEST (SpectralEffects, VocoderBringsNoOldSoundBackWithAnEngine)
+{
+    for (const float mode : { 0.0f, 1.0f })
+    {
+        Rig rig ("Vocoder", { { "Mode", mode }, { "Release", 1.0f }, { "VocHigh", 0.0f } });
+        rig.run (noise (second / 2, 0.1f));
+        rig.set ("Mode", 1.0f - mode);
+        rig.run (silence (second / 20));
+        rig.set ("Mode", mode);
+        EXPECT_LT (peakOf (slice (rig.run ({ silence (second), buzz (second) }).left, second / 100)), 1.0e-3f) << mode;
+    }
+}
+
+TEST (SpectralEffects, StereoDelinkPartsTheSidesAboveItsFrequency)
+{
+    for (const auto& [hertz, isParted] : { std::pair { 300.0, false }, { 5000.0, true } })
+    {
+        const auto output =
+            Rig ("Spectral", { { "Stereo", 1.0f }, { "StereoLP", 0.6f } }).run (sine (hertz, second, 0.02f));
+        EXPECT_EQ (rmsOf (difference (output.left, output.right)) > 0.1 * rmsOf (output.left), isParted) << hertz;
+    }
+}
+
 TEST (SpectralEffects, VowelsAreStableAndCloseToTheirNeighbours)
 {
     for (size_t i = 0; i < vowels.size(); ++i)

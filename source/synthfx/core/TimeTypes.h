@@ -61,6 +61,17 @@ struct qvParameterTypeCompReleaseSM : qvParameterTypeCompressorTime
     qvParameterTypeCompReleaseSM();
 };
 
+/** What the rate slot of an LFO shows: a note length while it is synced, else hertz. */
+inline const qvParameterType& getLfoRateType (bool synced)
+{
+    return synced ? static_cast<const qvParameterType&> (types::divisions) : types::lfoRate;
+}
+
+inline float getLfoHertz (bool synced, float v, double tempo)
+{
+    return synced ? float (types::divisions.getNumber (v) * tempo / 60.0) : types::lfoRate.toDisplayValue (v);
+}
+
 /** Note lengths; `getNumber` answers beats. Presets store places in these lists, so each keeps its own spelling. */
 namespace notes
 {

@@ -1,5 +1,7 @@
 #include "synthfx/drive/DriveEffects.h"
 
+#include "synthfx/core/TimeTypes.h"
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -12,13 +14,6 @@ Stereo tube (Stereo x) { return saturateBiased (x, 0.5f) * (1.0f / (1.0f - squar
 
 /** Keeps a resonating filter within 2. */
 Stereo tame (Stereo x) { return 2.0f * softSaturate (0.5f * x); }
-
-ControlClock makeCutoffClock (float rate) { return { std::max (1, int (0.0007f * rate)) }; }
-
-const qvParameterType& getLfoRateType (bool synced)
-{
-    return synced ? static_cast<const qvParameterType&> (types::divisions) : types::lfoRate;
-}
 
 const qvParameterTypeFloat tubeDrive { "%.1f", "dB", 0.0f, 36.0f };
 const auto clipLevel = decibelRange (-24.0f, 0.0f);

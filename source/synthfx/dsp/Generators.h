@@ -39,6 +39,12 @@ struct ControlClock
     }
 };
 
+/** Ticks about every 0.73 ms: 32 frames at 44.1 kHz. */
+inline ControlClock makeControlClock (float rate) { return { std::max (1, int (0.00073f * rate)) }; }
+
+/** Ticks about every 0.7 ms, the pace at which a moving filter is designed anew. */
+inline ControlClock makeCutoffClock (float rate) { return { std::max (1, int (0.0007f * rate)) }; }
+
 /** Splits a signal into two that lie 90 degrees apart, `I` and `Q`. */
 struct HilbertTransformer
 {

@@ -110,7 +110,7 @@ void CadrelMKII::reset()
         clear (inputMeters[channel], outputMeters[channel]);
     }
 
-    lowPassClock = { int (0.0007f * sampleRate) };
+    lowPassClock = makeCutoffClock (sampleRate);
 }
 
 void CadrelMKII::apply (int slot, float v)

@@ -25,7 +25,6 @@ constexpr float longestSwing = 0.02f; // seconds, of each LFO
 
 /** Above 6 Hz the swing shrinks, so that the pitch does not stray further. */
 float limitSwing (float hertz) { return 6.0f / std::max (hertz, 6.0f); }
-
 } // namespace
 
 DoubleVibrato::DoubleVibrato (qvDSP_Parent* parent, HostContext* hostContext)

@@ -27,6 +27,7 @@ public:
 
     DoubleVibrato (qvDSP_Parent*, HostContext*);
 
+    /** "exfr" gives the flutter rate a squared law from 0.2 Hz, from its next write on. */
     bool handleMessage (uint32_t code, void* data, int64_t size) override;
 
 private:

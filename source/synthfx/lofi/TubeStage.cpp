@@ -7,7 +7,6 @@ namespace
 /** For values that are not negative. */
 Stereo modulo (Stereo x, Stereo period)
 {
-
     constexpr float largest = 1.0e6f;
     x = clip (x, largest);
     return x - period * toFloat (truncated (x / period));
@@ -126,6 +125,7 @@ void TubeStage::shapeWith (FrameRun& run, Glide masterDrive, Shaper&& shaper)
     run.transform (
         [&] (Stereo x)
         {
+            // The output gain falls later than the input gain rises, so a jump of the drive swells for a moment.
             inputGain = lerp (inputGain, wantedInputGain, gainGlide);
             outputGain = lerp (outputGain, wantedOutputGain, gainGlide);
             const float drive = settings.drive * masterDrive.next(),

@@ -28,9 +28,6 @@ inline float varied (float value, float amount) { return value * (1.0f + randomB
 /** The frames for which a wandering depth keeps its course. */
 inline int drawWanderLength (float rate) { return int ((0.4f + 0.8f * randomUnipolar()) * rate); }
 
-/** Ticks about every 0.73 ms. */
-inline ControlClock makeControlClock (float rate) { return { int (0.00073f * rate) }; }
-
 /** Jumps to a peak and sinks from it; a second pole rounds the jumps. */
 struct RoundedEnvelope
 {

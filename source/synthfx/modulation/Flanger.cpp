@@ -1,5 +1,7 @@
 #include "synthfx/modulation/Flanger.h"
 
+#include "synthfx/core/TimeTypes.h"
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -58,8 +60,8 @@ void Flanger::apply (int slot, float v)
     {
         case syncSlot:
         case rateSlot:
-            isOn (syncSlot) ? showAs (rateSlot, types::divisions) : showAs (rateSlot, types::lfoRate);
-            lfo.setRate (isOn (syncSlot), valueOf (rateSlot), host().tempo, sampleRate);
+            showAs (rateSlot, getLfoRateType (isOn (syncSlot)));
+            lfo.setRate (getLfoHertz (isOn (syncSlot), valueOf (rateSlot), host().tempo), sampleRate);
             break;
         case depthSlot: depth.target = framesOf (slot); break;
         case delaySlot: delay.target = framesOf (slot); break;

@@ -13,6 +13,7 @@ class Flanger final : public StereoEffect
 public:
     Flanger (qvDSP_Parent*, HostContext*);
 
+    /** "Q4zz" lets a ringing feedback die, until its knob is touched again. */
     bool handleMessage (uint32_t code, void* data, int64_t size) override;
     void contextChanged (int32_t, double = 0.0) override { reapply (rateSlot); }
     bool isTempoSynced (int64_t slot) override { return slot == rateSlot; }

@@ -1,5 +1,7 @@
 #include "synthfx/modulation/Phaser.h"
 
+#include "synthfx/core/TimeTypes.h"
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -56,8 +58,8 @@ void Phaser::apply (int slot, float v)
     {
         case syncSlot:
         case rateSlot:
-            isOn (syncSlot) ? showAs (rateSlot, types::divisions) : showAs (rateSlot, types::lfoRate);
-            lfo.setRate (isOn (syncSlot), valueOf (rateSlot), host().tempo, sampleRate);
+            showAs (rateSlot, getLfoRateType (isOn (syncSlot)));
+            lfo.setRate (getLfoHertz (isOn (syncSlot), valueOf (rateSlot), host().tempo), sampleRate);
             break;
         case depthSlot:
         case centreSlot:

@@ -44,13 +44,6 @@ struct SweepLfo
 
     void setRate (float hertz, float rate) { increment = 2.0f * std::min (hertz, 200.0f) / rate; }
 
-    /** v picks from `types::divisions` or `types::lfoRate`. */
-    void setRate (bool synced, float v, double tempo, float rate)
-    {
-        setRate (synced ? float (types::divisions.getNumber (v) * tempo / 60.0) : types::lfoRate.toDisplayValue (v),
-                 rate);
-    }
-
     /** The increment with which it drifts into step with the given phase. */
     float getIncrementTowards (float syncedPhase, float inverseRate) const
     {

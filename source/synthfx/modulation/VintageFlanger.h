@@ -15,6 +15,7 @@ public:
     /** With `extendedFeedback` the loop gain goes beyond 1, where only the headroom holds it. */
     VintageFlanger (qvDSP_Parent*, HostContext*, bool extendedFeedback);
 
+    /** "Q4zz" lets a ringing feedback die, until its knob is touched again. */
     bool handleMessage (uint32_t code, void* data, int64_t size) override;
 
 private:

@@ -3,19 +3,12 @@
 // The memory that reverbs are made of, and the allpass section that lives in it.
 
 #include "synthfx/core/Laws.h"
+#include "synthfx/core/Quad.h"
 
 #include <vector>
 
 namespace Belvik::Qz4M
 {
-/** Four lines of a network as the lanes of one register. */
-using Quad = float __attribute__ ((vector_size (16)));
-using QuadInt = int __attribute__ ((vector_size (16)));
-
-inline float sum (Quad x) { return (x[0] + x[2]) + (x[1] + x[3]); }
-inline QuadInt toWhole (Quad x) { return __builtin_convertvector(x, QuadInt); }
-inline Quad toFloat (QuadInt x) { return __builtin_convertvector(x, Quad); }
-
 /** Many delays back to back in one buffer: what is written at one place shows at the next place a frame later.
     All of them move with one counter, and a mask takes the place of every wrap test.
 */

@@ -1,5 +1,7 @@
 #include "synthfx/spectral/TalkBox.h"
 
+#include "synthfx/core/TimeTypes.h"
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -62,7 +64,7 @@ void TalkBox::reset()
     }
 
     dither.setState (9999);
-    clock = { int (0.00073f * sampleRate) };
+    clock = makeControlClock (sampleRate);
     clear (inputPeak, envelopeOffset);
 }
 
@@ -78,10 +80,8 @@ void TalkBox::apply (int slot, float v)
         case rateSlot:
         case waveSlot:
         {
-            isOn (syncSlot) ? showAs (rateSlot, types::divisions) : showAs (rateSlot, types::lfoRate);
-            const auto hertz = isOn (syncSlot)
-                                   ? float (types::divisions.getNumber (valueOf (rateSlot)) * host().tempo / 60.0)
-                                   : displayOf (rateSlot);
+            showAs (rateSlot, getLfoRateType (isOn (syncSlot)));
+            const float hertz = getLfoHertz (isOn (syncSlot), valueOf (rateSlot), host().tempo);
             wave = indexOf (waveSlot);
             increment = std::min (0.5f, hertz * float (clock.period) * inverseSampleRate
                                             * (wave >= sampleAndHold ? 2.0f : 1.0f));

@@ -7,7 +7,10 @@
 
 namespace Belvik::Qz4M
 {
-/** One input speaks through the other. Above the bands, the speaker's treble gates that of the carrier. */
+/** One input speaks through the other. Above the bands, the speaker's treble gates that of the carrier.
+
+    The output grows with the product of both levels and is not limited: hot inputs need lower vocoder mixes.
+*/
 class Vocoder final : public StereoEffect
 {
 public:

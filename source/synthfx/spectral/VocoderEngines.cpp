@@ -46,7 +46,7 @@ void BandVocoder::reset()
     settings = {};
 }
 
-inline BandVocoder::Lanes BandVocoder::BandPass::process (Lanes x, float damping)
+inline Quad BandVocoder::BandPass::process (Quad x, float damping)
 {
     first.process (x, tuning, damping);
     second.process (first.band * damping, 0.95f * tuning, damping);
@@ -55,18 +55,18 @@ inline BandVocoder::Lanes BandVocoder::BandPass::process (Lanes x, float damping
 
 float BandVocoder::process (float carrier, float modulator)
 {
-    Lanes total {};
+    Quad total {};
 
     for (int band = 0; band < settings.bandCount; band += lanes)
     {
         Group& group = groups[size_t (band / lanes)];
-        const Lanes heard = group.modulator.second.band, rise = (heard < 0.0f ? -heard : heard) - group.envelope;
+        const Quad heard = group.modulator.second.band, rise = (heard < 0.0f ? -heard : heard) - group.envelope;
         group.envelope += rise > 0.0f ? rise * settings.attack : rise * settings.release;
-        group.modulator.process (modulator + Lanes {}, settings.damping);
-        total += group.carrier.process (carrier + Lanes {}, settings.damping) * group.envelope * group.sign;
+        group.modulator.process (modulator + Quad {}, settings.damping);
+        total += group.carrier.process (carrier + Quad {}, settings.damping) * group.envelope * group.sign;
     }
 
-    return (total[0] + total[1]) + (total[2] + total[3]);
+    return sum (total);
 }
 
 //==============================================================================

@@ -2,6 +2,7 @@
 
 // The two ways in which `Vocoder` lays one sound's envelope over another. Both run at its reduced rate.
 
+#include "synthfx/core/Quad.h"
 #include "synthfx/dsp/Spectral.h"
 #include "synthfx/dsp/TwoPole.h"
 
@@ -28,20 +29,19 @@ public:
 
 private:
     static constexpr int lanes = 4, mostBands = 24;
-    using Lanes = float __attribute__ ((vector_size (lanes * sizeof (float))));
 
     struct BandPass
     {
-        Lanes process (Lanes x, float damping);
+        Quad process (Quad x, float damping);
 
-        Lanes tuning {};
-        TwoPole<Lanes> first, second;
+        Quad tuning {};
+        TwoPole<Quad> first, second;
     };
 
     struct Group
     {
         BandPass carrier, modulator;
-        Lanes envelope {}, sign {};
+        Quad envelope {}, sign {};
     };
 
     std::array<Group, mostBands / lanes> groups {};
