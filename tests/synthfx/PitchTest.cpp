@@ -197,6 +197,83 @@ TEST (VocalHarmonizer, SingsByScaleByIntervalOrAFixedNote)
     }
 }
 
+TEST (VocalHarmonizer, EqualisesTheVoicesButNotTheLead)
+{
+    // Each band is put on one harmonic of the voice.
+    const std::tuple<const char*, const char*, const char*, double> bands[] { { "EQLow", "EQLowF", "200", 200.0 },
+                                                                              { "EQMid", "EQMidF", "800", 800.0 },
+                                                                              { "EQHigh", "EQHighF", "1600", 1600.0 } };
+
+    for (const auto& [gainId, frequencyId, frequency, hertz] : bands)
+    {
+        Rig rig ("VocalHarmonizer", firstVoiceAlone());
+        rig.set ("LeadVol", 1.0f);
+        rig.type ("Note1", "Unison");
+        rig.type ("Scale", "Chromatic");
+        rig.type (gainId, "9");
+        rig.type (frequencyId, frequency);
+        rig.run (silence (second));
+
+        const auto voiceLevel = [&, hertz = hertz]
+        {
+            const auto lead = sung (200.0, second);
+            const auto out = rig.run (lead);
+            EXPECT_EQ (out.right, lead);
+            return toDecibels (levelAt (slice (difference (out.left, lead), second / 2), hertz));
+        };
+
+        const double bypassed = voiceLevel();
+        rig.set ("EQOn", 1.0f);
+        EXPECT_NEAR (voiceLevel() - bypassed, 9.0, 0.3) << gainId;
+    }
+}
+
+TEST (VocalHarmonizer, KeepsTheVowelUnlessItsFormantIsMoved)
+{
+    // 125 pulses a second into one resonance, which must not follow the fourth that the voice sings above them.
+    Channel vowel = silence (second);
+
+    for (size_t i = 0; i < vowel.size(); ++i)
+    {
+        const double time = double (i % 384) / rate;
+        vowel[i] = float (0.5 * std::exp (-700.0 * time) * std::sin (2.0 * pi * 1500.0 * time));
+    }
+
+    for (const float semitones : { -7.0f, 0.0f, 7.0f })
+    {
+        Rig rig ("VocalHarmonizer", firstVoiceAlone());
+        rig.type ("Range", "Low");
+        rig.type ("Mode1", "Chroma");
+        rig.type ("Note1", "+5");
+        rig.set ("Formant1", 0.5f + semitones / 14.0f);
+        const auto out = slice (rig.run (vowel).left, second / 2);
+        const double centre = rmsOf (difference (slice (out, 1), out)) / rmsOf (out) * rate / (2.0 * pi);
+        EXPECT_NEAR (12.0 * std::log2 (centre / 1500.0), semitones, 1.0);
+    }
+}
+
+TEST (VocalHarmonizer, DriftsInTuningAndTimeWhenHumanized)
+{
+    // The first voice drifts over two seconds: from 4 % flat to 4 % sharp, and from on time to 100 ms late.
+    Rig tuned ("VocalHarmonizer", firstVoiceAlone());
+    tuned.set ("TuneHumanize", 1.0f);
+    tuned.type ("Mode1", "Chroma");
+    tuned.type ("Note1", "0");
+    const auto out = tuned.run (sine (300.0, 2 * second, 0.5f)).left;
+    EXPECT_NEAR (findPitch (slice (out, 0, 5 * second / 8), 300.0), 294.0, 1.5);
+    EXPECT_NEAR (findPitch (slice (out, 0, 13 * second / 8), 300.0), 306.0, 1.5);
+
+    const auto latenessAt = [] (float amount)
+    {
+        Rig rig ("VocalHarmonizer", firstVoiceAlone());
+        rig.set ("TimeHumanize", amount);
+        rig.run (silence (3 * second / 2));
+        return double (loudestFrame (rig.run (impulse (second / 4)).left)) / rate;
+    };
+
+    EXPECT_NEAR (latenessAt (1.0f) - latenessAt (0.0f), 0.079, 0.007);
+}
+
 TEST (VocalHarmonizer, DelaysAVoiceByUpToThreeSecondsAndFollowsTheTempo)
 {
     Rig rig ("VocalHarmonizer", firstVoiceAlone());

@@ -125,6 +125,18 @@ TEST (Reverbs, MoveTheirTapsWithoutAClick)
     }
 }
 
+TEST (Reverbs, ForgetWhatTheirLongLinesHeldWhenPrepared)
+{
+    for (const auto& [name, delayId] :
+         { std::pair { "NonLinearReverb", "DryDelay" }, { "AnimatedReverb", "DelayTime" } })
+    {
+        Rig rig (name, { { delayId, 0.8f } });
+        rig.run (noise (5 * second));
+        rig.module->prepare (nullptr);
+        EXPECT_EQ (peakOf (rig.run (silence (2 * second)).left), 0.0f) << name;
+    }
+}
+
 TEST (Reverbs, TurnFullyWetAsASendForThatInstanceOnly)
 {
     for (const char* name : { "StereoReverb", "NonLinearReverb", "SpringReverb" })
@@ -316,6 +328,26 @@ TEST (AnimatedReverb, ShiftsWhatItReverberatesAndRestartsItsEnvelopeOnOnsets)
 
     int64_t size = 0;
     EXPECT_EQ (*static_cast<const float*> (rig.module->getData (fourCC ("trig"), &size)), 1.0f);
+}
+
+TEST (AnimatedReverb, ShapesTheToneOfItsTail)
+{
+    struct Case
+    {
+        const char *id, *text;
+        double hertz, decibels;
+    };
+
+    const Rig::Settings brief = plainAnimated + Rig::Settings { { "SpaceMode", 1.0f }, { "SpaceTime", 0.0f } };
+
+    for (const auto& c : { Case { "Low", "6", 60.0, 12.0 }, Case { "High", "-6", 20000.0, -12.0 },
+                           Case { "HP", "1000", 250.0, -24.1 }, Case { "LP", "500", 500.0, -3.0 } })
+    {
+        Rig rig ("AnimatedReverb", brief);
+        const double flat = rig.responseAt (c.hertz, 0.01f);
+        rig.type (c.id, c.text);
+        EXPECT_NEAR (rig.responseAt (c.hertz, 0.01f) - flat, c.decibels, 0.3) << c.id;
+    }
 }
 
 TEST (AnimatedReverb, DucksUnderItsInput)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
 {
@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    Ring<Sample> line;
+    LongRing<Sample> line;
     int requested = 0, current = 0, previous = 0;
     float position = 0.0f, increment = 0.0f;
 };

@@ -24,6 +24,9 @@ public:
         newest = 0;
     }
 
+    /** Makes room for a later `resize` without touching it. */
+    void reserve (int length) { cells.reserve (size_t (length + guardCells)); }
+
     void clear() { std::fill (cells.begin(), cells.end(), Sample {}); }
     int size() const { return cellCount; }
 

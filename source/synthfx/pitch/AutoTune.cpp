@@ -69,6 +69,7 @@ int AutoTune::chooseNote (float sung) const
     const auto onScale = [this] (int note)
     { return note + tuning::getOffsetToScale (note, indexOf (keySlot), indexOf (scaleSlot)); };
 
+    // The last direction has a head start, so that a voice between two notes stays on one of them.
     const auto distanceTo = [&] (int note)
     {
         const float way = float (note) - sung;

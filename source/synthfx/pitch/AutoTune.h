@@ -37,8 +37,7 @@ private:
     AutoTuneVoice voice { 0, *this, history };
     SmoothedBiquad brightener;
     tuning::IntervalGlide correction;
-    float lastChoice =
-        0.0f; ///< the correction aimed at; its sign is preferred, so a voice between two notes stays on one
+    float lastChoice = 0.0f; ///< the correction aimed at, in semitones
     int noteIndex = -1;
     float tuneReading = 0.0f;
     Text noteText {};

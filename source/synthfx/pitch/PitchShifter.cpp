@@ -21,7 +21,7 @@ struct Mode
 constexpr Mode modes[] {
     { 0.75f, 0.04f, 0.4f }, // Vocal
     { 0.25f, 0.04f, 0.0f }, // Bass
-    { 0.2f, 0.01f, 0.5f },  // Beats
+    { 0.2f, 0.01f, 0.5f },  // Beats: too short to splice an octave up on whole periods, so tones go flat
     { 1.0f, 0.08f, 0.5f },  // Chords
     { 1.0f, 0.12f, 0.5f },  // Textures
     { 1.0f, 0.12f, 0.0f },  // reverb mode
@@ -59,7 +59,7 @@ void PitchShifter::idle()
 void PitchShifter::reset()
 {
     // With room for the longest mode from the start, no change of mode allocates and `idle` never touches the history.
-    history.resize (int (modes[reverbMode].historySeconds * sampleRate) + SplicingTaps::margin);
+    history.reserve (int (modes[reverbMode].historySeconds * sampleRate) + SplicingTaps::margin);
     fadeStep = 1.0f / (0.01f * sampleRate);
     fadeGain = 1.0f;
     state = State::running;

@@ -11,8 +11,8 @@ const qvParameterTypeNumberList scaleSteps {
     { 12, 10, 8, 7, 5, 3, 1, 0, -2, -4, -5, -7, -9, -11, -12 }
 };
 const qvParameterTypeString semitoneSteps {
-    "+24|+23|+22|+21|+20|+19|+18|+17|+16|+15|+14|+13|+12|+11|+10|+9|+8|+7|+6|+5|+4|+3|+2|+1|0|-1|-2|-3|-4|-5|-6|-7|-8|-"
-    "9|-10|-11|-12|-13|-14|-15|-16|-17|-18|-19|-20|-21|-22|-23|-24"
+    "+24|+23|+22|+21|+20|+19|+18|+17|+16|+15|+14|+13|+12|+11|+10|+9|+8|+7|+6|+5|+4|+3|+2|+1|0|"
+    "-1|-2|-3|-4|-5|-6|-7|-8|-9|-10|-11|-12|-13|-14|-15|-16|-17|-18|-19|-20|-21|-22|-23|-24"
 };
 const qvParameterTypeString fixedNotes {
     "G#6|G6|F#6|F6|E6|D#6|D6|C#6|C6|B5|A#5|A5|G#5|G5|F#5|F5|E5|D#5|D5|C#5|C5|B4|A#4|A4|G#4|G4|F#4|F4|E4|D#4|D4|C#4|C4|"
@@ -81,7 +81,8 @@ const ParameterDescriptor table[] {
 
 constexpr float driftSeconds[] { 2.0f, 3.0f, 4.0f, 1.5f };
 constexpr float longestDelaySeconds = 3.0f;
-constexpr int highestStep = 24, highestFixedNote = 59; // fixed notes count from the A three octaves below the reference
+constexpr int highestStep = 24, highestFixedNote = 59;
+constexpr int fixedNoteOrigin = -36; // fixed notes count from the A three octaves below the reference
 } // namespace
 
 VocalHarmonizer::VocalHarmonizer (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
@@ -252,7 +253,7 @@ float VocalHarmonizer::getInterval (const Singer& singer, float frequency) const
     const float sung = tuning::toSemitones (frequency / displayOf (referenceSlot));
 
     if (singer.mode == fixedMode)
-        return float (singer.note - 36) - sung;
+        return float (singer.note + fixedNoteOrigin) - sung;
 
     // The steps are the smaller of their kind; where that is not in the scale, the larger one is.
     const int note = tuning::getNearestNote (sung) + singer.note;

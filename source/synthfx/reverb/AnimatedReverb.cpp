@@ -14,8 +14,8 @@ const qvParameterTypeString spaceModes { "Dense|Gritty|Loose|Roomy|Boxy|Cramped|
 const qvParameterTypeString modStages { "1|2|3|4|5|6|7|All|All (inv)" };
 const qvParameterTypeString delayPoints { "Dry|Pitched|Reverb|Reverb Ani.|Mix" };
 const qvParameterTypeString animationModes {
-    "Rect 1|Rect 2|Saw 1|Saw 2|Exp 1|Exp 2|Tri 1|Tri 2|Sine 1|Sine 2|Pump 1|Pump 2|Pump 3|Pump 4|Pump 5|Pump 6|Trance "
-    "1|Trance 2|Trance 3|Trance 4"
+    "Rect 1|Rect 2|Saw 1|Saw 2|Exp 1|Exp 2|Tri 1|Tri 2|Sine 1|Sine 2|Pump 1|Pump 2|Pump 3|Pump 4|Pump 5|Pump 6|"
+    "Trance 1|Trance 2|Trance 3|Trance 4"
 };
 const qvParameterTypeNumberList cycleLengths {
     "4 Bars|3 Bars|2 Bars|1.5 Bars|Bar|3/4|5/8|2/4|1/4D|1/2T|1/4|1/8D|1/4T|1/8|1/16D|1/8T|1/16|1/32D|1/16T|1/32",
@@ -197,8 +197,11 @@ void AnimatedReverb::apply (int slot, float v)
     {
         case pitchAlgorithmSlot: pitch.setAlgorithm (indexOf (slot)); break;
         case preDelaySlot: preDelay.setDelay (int (framesOf (slot))); break;
+
+        // A shelf squares its amplitude, so these two reach twice the decibels shown. Stored sounds rely on that.
         case lowSlot: tone.lowAmplitude.target = gainOf (slot); break;
         case highSlot: tone.highAmplitude.target = gainOf (slot); break;
+
         case highPassSlot: tone.highPassCutoff = displayOf (slot); break;
         case lowPassSlot: tone.lowPassCutoff.target = displayOf (slot); break;
         case modStagesSlot: network.setModulationRouting (indexOf (slot)); break;
@@ -238,7 +241,7 @@ void AnimatedReverb::updateDelayTime()
     isSynced ? showAs (delayTimeSlot, notes::echo) : showAs (delayTimeSlot, freeDelayTime);
     const float frames =
         isSynced ? notes::echo.getNumber (valueOf (delayTimeSlot)) * getSamplesPerBeat() : framesOf (delayTimeSlot);
-    echo.line.setDelay (int (halvedToFit (frames, longestDelaySeconds * sampleRate)) - 1);
+    echo.line.setDelay (int (halvedToFit (frames, longestDelaySeconds * sampleRate)) - 1); // it is read before written
 }
 
 void AnimatedReverb::updateAnimation()

@@ -18,8 +18,7 @@ public:
 
     AnimatedReverb (qvDSP_Parent*, HostContext*);
 
-    /** One float each: 'omtl' and 'omtr' the output levels, 'plck' the strength of onsets, 'trig' the trigger's lamp.
-     */
+    /** One float each: 'omtl' and 'omtr' the output levels, 'plck' the strength of onsets, 'trig' their lamp. */
     const void* getData (uint32_t code, int64_t* size) override;
     bool prepare (HostContext* newContext) override;
     void contextChanged (int32_t, double = 0.0) override { updateDelayTime(); }

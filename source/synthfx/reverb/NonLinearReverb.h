@@ -1,7 +1,7 @@
 #pragma once
 
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
+#include "synthfx/dsp/LongRing.h"
 #include "synthfx/reverb/Reverb.h"
 #include "synthfx/reverb/SegmentedLine.h"
 #include "synthfx/reverb/Switching.h"
@@ -44,7 +44,7 @@ private:
     Stereo renderGated (float x);
     Stereo renderReverse (float x);
 
-    Ring<Stereo> input;
+    LongRing<Stereo> input;
     OnePole<float> firstHighCut;
     BandLimiter<float> band;
     SegmentedLine<float> chain;

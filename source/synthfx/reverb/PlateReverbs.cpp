@@ -98,9 +98,8 @@ void PlateReverb::apply (int slot, float v)
 {
     switch (slot < shimmerMixSlot ? slot : slot + missingSlots)
     {
-        case preDelaySlot:
-            preDelay = int (float (preDelayLine.size() - 1) * v);
-            break; // presets rely on the linear law
+        // Linear, although it is shown squared: stored sounds rely on that.
+        case preDelaySlot: preDelay = int (float (preDelayLine.size() - 1) * v); break;
         case preLowCutSlot: plate.inputBand.lowCut.coefficient = cutoffOf (slot); break;
         case preHighCutSlot: plate.inputBand.highCut.coefficient = cutoffOf (slot); break;
         case diffusionSlot: plate.setDiffusion (v); break;

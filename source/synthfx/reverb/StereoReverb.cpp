@@ -9,8 +9,8 @@ const StereoReverb::qvParameterTypeDecayTime decayTime;
 const auto lowCrossover = hertzRange (20.0f, 2000.0f);
 const auto highCrossover = hertzRange (2000.0f, 20000.0f);
 const qvParameterTypeString roomTypes {
-    "Off|Booth|Club|Room|Small Chamber|Medium Chamber|Large Chamber|Small Studio|Large Studio|Scoring "
-    "Stage|Philharmonic|Concert Hall|Church|Opera House|Vintage 1|Vintage 2"
+    "Off|Booth|Club|Room|Small Chamber|Medium Chamber|Large Chamber|Small Studio|Large Studio|"
+    "Scoring Stage|Philharmonic|Concert Hall|Church|Opera House|Vintage 1|Vintage 2"
 };
 
 const ParameterDescriptor table[] {
@@ -195,11 +195,10 @@ void StereoReverbSimplified::setParameter (int64_t slot, float v)
 
     if (isForwarded (slot))
         reverb.setParameter (forwardedSlots[slot], v);
-    else if (slot == modeSlot && std::exchange (mode, modes.valueToIndex (v)) != modes.valueToIndex (v))
-        applyPreset();
-    else if (slot == setupSlot && std::exchange (setup, setups.valueToIndex (v)) != setups.valueToIndex (v)
-             && mode >= 0)
-        applyPreset();
+    else if (slot == modeSlot)
+        selectPreset (modes.valueToIndex (v), setup);
+    else if (slot == setupSlot)
+        selectPreset (mode, setups.valueToIndex (v));
 }
 
 float StereoReverbSimplified::getParameter (int64_t slot)
@@ -212,8 +211,15 @@ ParameterDescriptor* StereoReverbSimplified::getDescriptor (int64_t slot)
     return isForwarded (slot) ? reverb.getDescriptor (forwardedSlots[slot]) : qvDSP::getDescriptor (slot);
 }
 
-void StereoReverbSimplified::applyPreset()
+void StereoReverbSimplified::selectPreset (int newMode, int newSetup)
 {
+    const bool isNew = newMode != mode || newSetup != setup;
+    mode = newMode;
+    setup = newSetup;
+
+    if (! isNew || mode < 0)
+        return;
+
     constexpr int drumSetup = 1;
     const auto& preset = (setup == drumSetup ? drumPresets : synthPresets)[mode];
 

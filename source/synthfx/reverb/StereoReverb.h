@@ -91,7 +91,7 @@ private:
     };
 
     static bool isForwarded (int64_t slot) { return slot >= 0 && slot < modeSlot; }
-    void applyPreset();
+    void selectPreset (int newMode, int newSetup);
 
     StereoReverb reverb;
     int mode = -1; ///< none until the slot is written
