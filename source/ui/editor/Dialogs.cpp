@@ -2,15 +2,30 @@
 
 #include "wrapper/Paths.h"
 
+#include <spawn.h>
+#include <unistd.h>
+
+namespace
+{
+/** Not the framework's ways: one hands the address, which may come from the update feed, to a shell; the other forks
+    the whole host under its running audio, and reports success for a program that does not exist. */
+bool StartBrowser (std::string address)
+{
+    std::string opener = "xdg-open";
+    char* const arguments[] { opener.data(), address.data(), nullptr };
+    return posix_spawnp (nullptr, arguments[0], nullptr, nullptr, arguments, environ) == 0;
+}
+} // namespace
+
 void ShowMessage (juce::Component& component, juce::MessageBoxIconType icon, const juce::String& title,
                   const juce::String& text)
 {
     juce::AlertWindow::showMessageBoxAsync (icon, title, text, "OK", component.getTopLevelComponent());
 }
 
-void OpenWebAddress (const juce::String& address)
+void OpenWebAddress (juce::Component& component, const juce::String& address)
 {
-    // The address may come from the update feed, and the framework's own way would hand it to a shell.
-    if (const auto clean = CleanWebAddress (address); clean.isNotEmpty())
-        juce::ChildProcess().start (juce::StringArray { "xdg-open", clean }, 0);
+    if (const auto clean = CleanWebAddress (address); clean.isEmpty() || ! StartBrowser (clean.toStdString()))
+        ShowMessage (component, juce::MessageBoxIconType::WarningIcon, "Browser",
+                     "This address could not be opened:\n" + address);
 }

@@ -6,5 +6,5 @@
 /** A box with "OK" over the window in which the component lies. Returns at once. */
 void ShowMessage (juce::Component&, juce::MessageBoxIconType, const juce::String& title, const juce::String& text);
 
-/** Opens an HTTP(S) address in the browser, and nothing else. */
-void OpenWebAddress (const juce::String&);
+/** Opens an HTTP(S) address in the browser, and nothing else. When it cannot, a box shows the address. */
+void OpenWebAddress (juce::Component&, const juce::String&);

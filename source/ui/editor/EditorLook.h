@@ -22,6 +22,14 @@ public:
 /** The look of message boxes and file choosers, for as long as any editor holds a shared pointer to it. */
 struct DefaultEditorLook : KR27LookAndFeel
 {
-    DefaultEditorLook() { setDefaultLookAndFeel (this); }
+    DefaultEditorLook()
+    {
+        // On a desktop without a file chooser of its own, the framework's stands on our dark panel.
+        setColour (juce::FileChooserDialogBox::titleTextColourId, juce::Colours::white);
+        setColour (juce::Label::textColourId, juce::Colours::white);
+        setColour (juce::CaretComponent::caretColourId, juce::Colours::grey);
+        setDefaultLookAndFeel (this);
+    }
+
     ~DefaultEditorLook() override { setDefaultLookAndFeel (nullptr); }
 };

@@ -10,13 +10,7 @@ namespace
 using Toolbar = PluginWrapperEditorToolbar;
 using Browser = juce::FileBrowserComponent;
 
-constexpr auto userGuideFolder = "https://www.vintrel.example/guides/";
 constexpr auto presetExtension = ".xpl";
-
-juce::String GetUserGuideAddress()
-{
-    return userGuideFolder + juce::String (Product::name).toLowerCase().removeCharacters (" ") + ".pdf";
-}
 
 MidiNoteMapOwner* FindNoteMapOwner (PluginWrapper& wrapper)
 {
@@ -112,7 +106,7 @@ juce::PopupMenu Toolbar::CreateMenu()
     if (FindNoteMapOwner (wrapper) != nullptr)
         add ("Note Mapping...", [this] { ShowNoteMapEditor(); });
 
-    add ("Open User Guide...", [] { OpenWebAddress (GetUserGuideAddress()); });
+    add ("Open User Guide...", [this] { OpenUserGuide (Product::guidesAddress); });
     add ("About...", [this] { aboutChosen.Emit(); });
     add ("Check For Updates...", [this] { updateOffer.CheckForUpdates(); });
     return menu;
@@ -236,6 +230,16 @@ void Toolbar::ShowLoadPresetErrorIfRequired (const juce::String& presetName)
 void Toolbar::ShowWarning (const juce::String& title, const juce::String& text)
 {
     ShowMessage (*this, juce::MessageBoxIconType::WarningIcon, title, text);
+}
+
+void Toolbar::OpenUserGuide (const juce::String& folderAddress)
+{
+    if (folderAddress.isEmpty())
+        return ShowWarning ("User Guide",
+                            juce::String ("This build of ") + Product::name + " has no address for its user guide.");
+
+    const auto fileName = juce::String (Product::name).toLowerCase().removeCharacters (" ") + ".pdf";
+    OpenWebAddress (*this, folderAddress.trimCharactersAtEnd ("/") + "/" + fileName);
 }
 
 void Toolbar::ShowNoteMapEditor()

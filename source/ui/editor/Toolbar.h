@@ -26,6 +26,7 @@ public:
     // Each tells the user when it fails.
     void LoadPresetWithId (int index);
     void LoadPreset (const juce::File&);
+    void OpenUserGuide (const juce::String& folderAddress);
 
     /** For a file that the user chose. Adds a missing ".xpl", and asks before that makes it replace another. */
     void SavePreset (const juce::File&);

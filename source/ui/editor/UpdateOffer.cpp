@@ -41,7 +41,7 @@ void UpdateOffer::OfferUpdate()
         };
     };
 
-    addAnswer ("Download update", 0, [address = update->downloadUrl] { OpenWebAddress (address); });
+    addAnswer ("Download update", 0, [this, address = update->downloadUrl] { OpenWebAddress (toolbar, address); });
     addAnswer ("Remind me later", 1, [this] { checker.SetLastUpdateCheckDate(); });
 
     window->setAlwaysOnTop (true);

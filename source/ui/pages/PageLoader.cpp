@@ -14,12 +14,6 @@ juce::File Resolve (const juce::File& file)
     return juce::String (std::filesystem::weakly_canonical (file.getFullPathName().toStdString(), ignored).string());
 }
 
-juce::String DescribeMistake (const juce::String& kind, const juce::File& file, const std::exception& error)
-{
-    return "The " + kind + " " + file.getFullPathName().quoted()
-           + " was not loaded: " + juce::String::fromUTF8 (error.what());
-}
-
 /** Gathers a page's definitions and those that it imports, depth first. Of two with one name the first wins. */
 class DefinitionCollector
 {
@@ -27,49 +21,58 @@ public:
     explicit DefinitionCollector (const ComponentDefinitions& ofThePage)
         : content (Resolve (ofThePage.folder).getParentDirectory())
     {
-        Add (ofThePage);
+        Add (ofThePage, {});
 
         while (! waiting.empty())
         {
-            const auto file = waiting.back();
+            const auto import = waiting.back();
             waiting.pop_back();
-            Import (file);
+            Read (import);
         }
     }
 
     ComponentDefinitionMap definitions;
 
 private:
-    void Add (const ComponentDefinitions& block)
+    struct Import
+    {
+        juce::File file;
+        std::string listedBy; // the import that lists it, as a part of a message; empty for the page itself
+    };
+
+    void Add (const ComponentDefinitions& block, const std::string& source)
     {
         for (const auto& [name, definition] : block.localComponentDefinitions)
             definitions.emplace (name, std::pair (definition, block.folder));
 
-        const auto imports = block.GetImports();
-        waiting.insert (waiting.end(), imports.rbegin(), imports.rend());
+        const auto files = block.GetImports();
+        for (auto file = files.rbegin(); file != files.rend(); ++file)
+            waiting.push_back ({ *file, source });
     }
 
-    void Import (const juce::File& file)
+    void Read (const Import& import)
     {
-        const auto resolved = Resolve (file);
+        const auto resolved = Resolve (import.file);
         if (! visited.insert (resolved).second)
             return;
+
+        const auto source = "\"importFiles\": " + import.file.getFullPathName().quoted().toStdString() + ": ";
 
         try
         {
             if (! resolved.isAChildOf (content) && ! resolved.isAChildOf (systemPages))
-                throw std::runtime_error ("\"importFiles\": the file lies outside the content");
+                throw std::runtime_error ("the file lies outside the content");
 
-            Add (ComponentDefinitions (file));
+            Add (ComponentDefinitions (import.file), source);
         }
         catch (const std::exception& error)
         {
-            Complain (DescribeMistake ("import", file, error));
+            throw std::runtime_error (import.listedBy + source + error.what());
         }
     }
 
     const juce::File content, systemPages = Resolve (Paths::System::ScriptedPages());
-    std::vector<juce::File> waiting;
+    std::vector<Import> waiting;
     std::set<juce::File> visited;
 };
 
@@ -109,7 +112,8 @@ PageDescription PageDataHolder::LoadPageDescription (const juce::File& pageFile,
     }
     catch (const std::exception& error)
     {
-        const auto mistake = DescribeMistake ("page", pageFile, error);
+        const auto mistake = "The page " + pageFile.getFullPathName().quoted()
+                             + " was not loaded: " + juce::String::fromUTF8 (error.what());
         Complain (mistake);
         return PageDescription (mistake);
     }

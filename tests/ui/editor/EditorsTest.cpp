@@ -16,7 +16,7 @@ using namespace PageJson;
 namespace
 {
 /** A plug-in with real preset files, whose whole sound is one parameter. */
-struct PresetPlugin : AudioPluginInstanceWithPresets, AudioPluginInstanceWithPresetsWrapper
+struct PresetPlugin : AudioPluginInstanceWithPresets, AudioPluginInstanceWithPresetsWrapper, MidiNoteMapOwner
 {
     PresetPlugin() : AudioPluginInstanceWithPresets (GetProductDescription(), {})
     {
@@ -26,6 +26,7 @@ struct PresetPlugin : AudioPluginInstanceWithPresets, AudioPluginInstanceWithPre
     }
 
     AudioPluginInstanceWithPresets* GetAudioPluginInstanceWithPresets() override { return this; }
+    juce::Component* CreateNoteMapEditor() override { return &noteMapEditor; }
 
     juce::MemoryBlock SaveChunk() override
     {
@@ -46,6 +47,7 @@ struct PresetPlugin : AudioPluginInstanceWithPresets, AudioPluginInstanceWithPre
 
     FakePlugin bookkeeper { 0 };
     FakePlugin::Parameter* level;
+    juce::Component noteMapEditor;
 };
 
 /** A red switch for the parameter, in the corner. */
@@ -307,6 +309,43 @@ TEST_F (Editors, AnUpdateIsOfferedOnScreenAndOnlyAQuestionGetsOtherAnswers)
         one.checker.noUpdateAvailable.Emit (error);
         EXPECT_TRUE (AnswerBox().contains (text));
     }
+}
+
+TEST_F (Editors, TheUserGuideGoesToTheBrowserOrTheUserLearnsWhyNot)
+{
+    auto& toolbar = one.Open().toolbar;
+    const auto opener = content.Write ("bin/xdg-open", "#!/bin/sh\nprintf '%s|' \"$@\" > \"$0.arguments\"\n");
+    const std::string realPath = getenv ("PATH");
+    setenv ("PATH", opener.getParentDirectory().getFullPathName().toRawUTF8(), 1);
+
+    toolbar.OpenUserGuide ("");
+    EXPECT_TRUE (AnswerBox().contains ("has no address for its user guide"));
+    toolbar.OpenUserGuide ("https://127.0.0.1/guides/"); // the opener cannot be run yet
+    EXPECT_TRUE (AnswerBox().contains ("could not be opened:\nhttps://127.0.0.1/guides/spindraii.pdf"));
+
+    opener.setExecutePermission (true);
+    toolbar.OpenUserGuide ("file:///guides");
+    EXPECT_TRUE (AnswerBox().contains ("could not be opened"));
+    toolbar.OpenUserGuide ("https://127.0.0.1/a b;c");
+    EXPECT_EQ (AnswerBox(), "");
+    EXPECT_TRUE (RunMessagesUntil (
+        [&] {
+            return opener.withFileExtension ("arguments").loadFileAsString()
+                   == "https://127.0.0.1/a%20b;c/spindraii.pdf|";
+        }));
+
+    setenv ("PATH", realPath.c_str(), 1);
+}
+
+TEST_F (Editors, APluginThatMapsNotesCoversTheEditorWithItsMap)
+{
+    one.plugin.noteMapping = true;
+    const auto& editor = one.Open();
+    one.Choose ("Note Mapping...");
+
+    EXPECT_EQ (editor.getChildren().getLast(), &one.plugin.noteMapEditor);
+    EXPECT_TRUE (one.plugin.noteMapEditor.isVisible()
+                 && one.plugin.noteMapEditor.getBounds() == editor.getLocalBounds());
 }
 
 TEST_F (Editors, TwoInstancesKeepTheirOwnStateAndOutliveEachOther)

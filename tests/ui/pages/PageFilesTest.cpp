@@ -230,12 +230,15 @@ TEST (PageFiles, ImportsAreFollowedOnceAndStayInsideTheContent)
     write ("../Common/second.json", "Second", { "../Skins/parts/../parts/first.json" });
     const auto outside = write ("../../outside.json", "Outside", {});
     const auto skins = content.Write ("broken.json", "{}").getParentDirectory();
+    write ("parts/careless.json", "Careless", { "missing.json" });
     outside.createSymbolicLink (skins.getChildFile ("link.json"), true);
     mkfifo (skins.getChildFile ("pipe.json").getFullPathName().toRawUTF8(), 0600);
 
-    const auto page = content.Load (Page (
-        Block ({ { "Main", Definition() } }, { "broken.json", "missing.json", "pipe.json", "link.json", "/dev/zero",
-                                               "parts/../../../outside.json", "parts/first.json" })));
+    const auto load = [&] (const std::vector<std::string>& imports) {
+        return content.Load (Page (Block ({ { "Main", Definition() } }, imports)));
+    };
+
+    const auto page = load ({ "parts/first.json" });
     ASSERT_TRUE (page.IsValid());
 
     const auto& definitions = DefinitionsOf (page);
@@ -244,10 +247,21 @@ TEST (PageFiles, ImportsAreFollowedOnceAndStayInsideTheContent)
     EXPECT_TRUE (definitions.at ("Main").second == skins);
     EXPECT_TRUE (definitions.at ("Shared").second == first.getParentDirectory());
 
-    ASSERT_EQ (content.complaints.size(), 5); // the link and the long way round lead to one file
-    EXPECT_THAT (content.complaints[0].toStdString(),
-                 EndsWith (R"(broken.json" was not loaded: "componentDefinitions": missing)"));
-    EXPECT_THAT (content.complaints[3].toStdString(), HasSubstr ("outside the content"));
+    const std::pair<const char*, const char*> mistakes[] {
+        { "broken.json", R"(/broken.json": "componentDefinitions": missing$)" },
+        { "parts/careless.json", R"(/careless.json": "importFiles": ".*/parts/missing.json": there is no such file$)" },
+        { "pipe.json", "no such file$" },
+        { "link.json", "outside the content$" },
+        { "/dev/zero", "outside the content$" },
+        { "parts/../../../outside.json", "outside the content$" },
+    };
+
+    for (const auto& [import, message] : mistakes)
+    {
+        const auto refused = load ({ "parts/first.json", import });
+        EXPECT_FALSE (refused.IsValid()) << import;
+        EXPECT_THAT (refused.GetMistake().toStdString(), testing::ContainsRegex (message));
+    }
 }
 
 TEST (PageFiles, PanelsOfTheOlderFormBecomeTabs)
