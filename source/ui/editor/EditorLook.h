@@ -26,6 +26,7 @@ struct DefaultEditorLook : KR27LookAndFeel
     {
         // On a desktop without a file chooser of its own, the framework's stands on our dark panel.
         setColour (juce::FileChooserDialogBox::titleTextColourId, juce::Colours::white);
+        setColour (juce::ListBox::backgroundColourId, ZunColours::DarkBackground);
         setColour (juce::Label::textColourId, juce::Colours::white);
         setColour (juce::CaretComponent::caretColourId, juce::Colours::grey);
         setDefaultLookAndFeel (this);

@@ -177,7 +177,7 @@ struct Group
     std::vector<int> parameters;
 };
 
-/** The visible parameters, their groups in the order of first appearance. */
+/** The visible parameters, their groups in the order of first appearance. A group may be empty. */
 std::vector<Group> ListGroups (PluginWrapper& wrapper)
 {
     auto* extended = As<AudioPluginInstanceExtendedParameters> (wrapper);
@@ -185,12 +185,12 @@ std::vector<Group> ListGroups (PluginWrapper& wrapper)
 
     for (int index = 0; index < wrapper.GetPluginNumParameters(); ++index)
     {
-        if (ShouldPluginParameterBeHidden (index, &wrapper, false))
-            continue;
-
         const auto name = extended != nullptr ? extended->GetParameterGroupName (index) : juce::String();
         const auto known = std::find_if (groups.begin(), groups.end(), [&] (const Group& g) { return g.name == name; });
-        (known != groups.end() ? *known : groups.emplace_back (Group { name, {} })).parameters.push_back (index);
+        auto& group = known != groups.end() ? *known : groups.emplace_back (Group { name, {} });
+
+        if (! ShouldPluginParameterBeHidden (index, &wrapper, false))
+            group.parameters.push_back (index);
     }
     return groups;
 }
@@ -309,7 +309,7 @@ void ZunGenericAudioProcessorEditor::Fill (juce::PropertyPanel& panel)
 
         if (group.name.isEmpty())
             panel.addProperties (rows);
-        else
+        else if (! rows.isEmpty())
             panel.addSection (group.name, rows, false);
     }
 }

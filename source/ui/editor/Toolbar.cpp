@@ -153,6 +153,9 @@ void Toolbar::ChoosePresetFile (const juce::String& title, int chooserFlags, Fil
         Paths::User::PluginPresets (PluginPresetTypeFor (plugin), Paths::PluginPresetLocation::User,
                                     plugin.manufacturerName, plugin.name, plugin.pluginFormatName, true);
 
+    // The framework starts the desktop's chooser from inside the folder, and leaves the whole host there.
+    const auto hostsWorkingFolder = juce::File::getCurrentWorkingDirectory();
+
     // The chooser ends with the toolbar, and never calls back then.
     chooser = std::make_unique<juce::FileChooser> (title, folder, juce::String ("*") + presetExtension);
     chooser->launchAsync (chooserFlags | Browser::canSelectFiles,
@@ -161,6 +164,7 @@ void Toolbar::ChoosePresetFile (const juce::String& title, int chooserFlags, Fil
                               if (finished.getResult() != juce::File())
                                   (this->*action) (finished.getResult());
                           });
+    hostsWorkingFolder.setAsCurrentWorkingDirectory();
 }
 
 void Toolbar::LoadPreset (const juce::File& file)

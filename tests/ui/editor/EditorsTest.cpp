@@ -125,6 +125,21 @@ juce::AlertWindow* FindOffer()
     return nullptr;
 }
 
+/** A shell script in place of one of the desktop's programs. */
+struct DesktopProgram
+{
+    explicit DesktopProgram (const juce::File& script) : file (script)
+    {
+        file.setExecutePermission (true);
+        setenv ("PATH", file.getParentDirectory().getFullPathName().toRawUTF8(), 1);
+    }
+
+    ~DesktopProgram() { setenv ("PATH", realPath.c_str(), 1); }
+
+    const juce::File file;
+    const std::string realPath = getenv ("PATH");
+};
+
 struct Editors : testing::Test
 {
     ~Editors() override
@@ -314,27 +329,34 @@ TEST_F (Editors, AnUpdateIsOfferedOnScreenAndOnlyAQuestionGetsOtherAnswers)
 TEST_F (Editors, TheUserGuideGoesToTheBrowserOrTheUserLearnsWhyNot)
 {
     auto& toolbar = one.Open().toolbar;
-    const auto opener = content.Write ("bin/xdg-open", "#!/bin/sh\nprintf '%s|' \"$@\" > \"$0.arguments\"\n");
-    const std::string realPath = getenv ("PATH");
-    setenv ("PATH", opener.getParentDirectory().getFullPathName().toRawUTF8(), 1);
+    const DesktopProgram opener (content.Write ("bin/xdg-open", "#!/bin/sh\nprintf '%s|' \"$@\" > \"$0.arguments\"\n"));
 
     toolbar.OpenUserGuide ("");
     EXPECT_TRUE (AnswerBox().contains ("has no address for its user guide"));
-    toolbar.OpenUserGuide ("https://127.0.0.1/guides/"); // the opener cannot be run yet
-    EXPECT_TRUE (AnswerBox().contains ("could not be opened:\nhttps://127.0.0.1/guides/spindraii.pdf"));
-
-    opener.setExecutePermission (true);
     toolbar.OpenUserGuide ("file:///guides");
     EXPECT_TRUE (AnswerBox().contains ("could not be opened"));
+
     toolbar.OpenUserGuide ("https://127.0.0.1/a b;c");
     EXPECT_EQ (AnswerBox(), "");
-    EXPECT_TRUE (RunMessagesUntil (
-        [&] {
-            return opener.withFileExtension ("arguments").loadFileAsString()
-                   == "https://127.0.0.1/a%20b;c/spindraii.pdf|";
-        }));
+    const auto arguments = opener.file.withFileExtension ("arguments");
+    EXPECT_TRUE (RunMessagesUntil ([&] { return arguments.loadFileAsString().endsWith ("|"); }));
+    EXPECT_EQ (arguments.loadFileAsString(), "https://127.0.0.1/a%20b;c/spindraii.pdf|");
 
-    setenv ("PATH", realPath.c_str(), 1);
+    opener.file.deleteFile();
+    toolbar.OpenUserGuide ("https://127.0.0.1/guides/");
+    EXPECT_TRUE (AnswerBox().contains ("could not be opened:\nhttps://127.0.0.1/guides/spindraii.pdf"));
+}
+
+TEST_F (Editors, TheDesktopsChooserStartsAmongThePresetsAndLeavesTheHostWhereItWas)
+{
+    content.Write ("bin/which", "#!/bin/sh\ntest $1 = zenity\n").setExecutePermission (true);
+    const DesktopProgram chooser (content.Write ("bin/zenity", "#!/bin/sh\necho \"$(pwd)/Chosen\"\n"));
+    const auto workingFolder = juce::File::getCurrentWorkingDirectory();
+
+    one.Open();
+    one.Choose ("Save Preset...");
+    EXPECT_TRUE (RunMessagesUntil ([&] { return presetFolder.getChildFile ("Chosen.xpl").exists(); }));
+    EXPECT_TRUE (juce::File::getCurrentWorkingDirectory() == workingFolder);
 }
 
 TEST_F (Editors, APluginThatMapsNotesCoversTheEditorWithItsMap)
