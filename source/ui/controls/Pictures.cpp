@@ -1,5 +1,6 @@
 #include "ui/controls/Pictures.h"
 
+#include "ui/controls/PictureDecoding.h"
 #include "wrapper/Paths.h"
 #include "wrapper/threading/Tracking.h"
 
@@ -159,7 +160,15 @@ juce::Image GetResourcePicture (const juce::String& name)
     try
     {
         const auto& bytes = ResourceIO::GetInstance().GetResource ("graphics/" + name + ".png");
-        return juce::ImageCache::getFromMemory (bytes.getData(), int (bytes.getSize()));
+        const auto key = juce::int64 (juce::pointer_sized_int (&bytes)); // resources stay where they are
+
+        auto image = juce::ImageCache::getFromHashCode (key);
+        if (image.isNull())
+        {
+            image = DecodePicture (bytes);
+            juce::ImageCache::addImageToCache (image, key);
+        }
+        return image.isValid() ? image : GetPicture (name);
     }
     catch (const ResourceMissing&)
     {

@@ -5,7 +5,7 @@
 /** A picture that is built into the program, at its own size; null for an unknown name. Pictures.cpp lists them. */
 juce::Image GetPicture (const juce::String& name);
 
-/** "graphics/<name>.png" of the resources; where that is missing, the built-in picture of the name, or none. */
+/** "graphics/<name>.png" of the resources; if missing or damaged, the built-in picture of the name, or none. */
 juce::Image GetResourcePicture (const juce::String& name);
 
 /** Gives an image and all its copies a twin of twice the size. The function is asked only where the image is drawn

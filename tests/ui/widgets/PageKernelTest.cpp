@@ -1,8 +1,10 @@
 // What all widgets stand on: records, pictures, placement, visibility and repaints.
+#include "ui/controls/Pictures.h"
 #include "ui/widgets/CustomComponent.h"
 #include "ui/widgets/PictureFiles.h"
 #include "ui/widgets/RepaintManager.h"
 #include "ui/widgets/Workbench.h"
+#include "wrapper/Paths.h"
 
 #include <sys/stat.h>
 
@@ -191,6 +193,23 @@ TEST_F (Pictures, AreDecodedOnceByWhicheverOfTheThreadsComesFirst)
         PageAssets (std::make_shared<AssetsCache>()).PreloadImage ("bar.png", folder);
 }
 
+TEST_F (Pictures, ArePaintedWhileOtherThreadsDecodeThemAndTheirTwins)
+{
+    WritePicture ("strip@2x.png", 40, 40, { white, white, white });
+    WritePicture ("red@2x.png", 40, 40, { blue });
+
+    for (int round = 0; round < 50; ++round)
+    {
+        const auto widgets = Json::array ({ Widget ("GuiKnob", "0 0 20 20"), Widget ("GuiButton", "20 0 20 20") });
+        TestPageContent content (model, widgets.dump(), 40, 20, folder);
+        juce::Thread::sleep (round % 3); // the workers come first, or the painting does
+
+        const auto picture = content.createComponentSnapshot (content.getLocalBounds(), true, 2);
+        EXPECT_EQ (picture.getPixelAt (20, 20), white);
+        EXPECT_EQ (picture.getPixelAt (60, 20), blue);
+    }
+}
+
 TEST_F (Pictures, NamesCannotLeaveTheSkins)
 {
     WritePicture ("../shared.png", 4, 4, { red });
@@ -200,6 +219,20 @@ TEST_F (Pictures, NamesCannotLeaveTheSkins)
     for (const auto& name : { juce::String ("../../secret.png"), juce::String ("x/../../../secret.png"),
                               juce::String (scratch.GetPath() + "/secret.png"), juce::String ("~/x.png") })
         EXPECT_FALSE (FindPicture (name, folder)) << name;
+}
+
+TEST_F (Pictures, ADamagedResourceGivesWayToTheBuiltInPicture)
+{
+    const auto graphics = Paths::User::Resources().getChildFile ("graphics");
+    juce::MemoryBlock whole;
+    folder.getChildFile ("bar.png").loadFileAsData (whole);
+    graphics.createDirectory();
+    graphics.getChildFile ("halve.png").replaceWithData (whole.getData(), whole.getSize() / 2);
+    graphics.getChildFile ("mine.png").replaceWithData (whole.getData(), whole.getSize());
+
+    EXPECT_TRUE (GetResourcePicture ("halve") == GetPicture ("halve"));
+    EXPECT_EQ (GetResourcePicture ("mine").getWidth(), 100);
+    EXPECT_TRUE (GetResourcePicture ("mine") == GetResourcePicture ("mine"));
 }
 
 TEST_F (Pictures, DamagedFilesAreMissingPictures)
