@@ -104,7 +104,9 @@ float InternalPlugin::getNormalizedParameterValue (int index, float displayValue
 
 std::string InternalPlugin::getParameterDisplay (int index, float value)
 {
-    return fmt::format ("{} %", (int) ((isParameterBipolar (index) ? 2 * value - 1 : value) * 100));
+    constexpr float hair = 1e-4f; // the float nearest to 0.53 lies below it, and a typed 53 must not read 52
+    float const percent = (isParameterBipolar (index) ? 2 * value - 1 : value) * 100;
+    return fmt::format ("{} %", (int) (percent + std::copysign (hair, percent)));
 }
 
 void InternalPlugin::getProgramState (picojson::value& out, bool full)
