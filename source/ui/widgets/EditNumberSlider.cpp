@@ -75,27 +75,38 @@ private:
 
     void editorShown (juce::TextEditor* textEditor) override
     {
-        if (auto limits = element->GetNumericInputDisplayData())
+        // The limits are guessed from the texts of the two ends. Those of "x1.00", "-oo" or a time in ms and s would
+        // swallow keys that the element itself understands, and "1.5" would become 15.
+        if (element->HasValueForText())
+            textEditor->setInputFilter (nullptr, false);
+        else if (auto limits = element->GetNumericInputDisplayData())
             textEditor->setInputFilter (new NumericDisplayDataInputFilter (std::move (limits)), true);
+
         textEditor->applyFontToAllText (getFont());
         textEditor->setJustification (getJustificationType());
+        textEditor->setIndents (textEditor->getLeftIndent(), 0); // or the text would hop
     }
 
     void editorAboutToBeHidden (juce::TextEditor*) override { UpdateText(); }
 
     void textEditorReturnKeyPressed (juce::TextEditor& textEditor) override
     {
-        if (! textEditor.isEmpty())
-            WriteInGesture (*element, element->GetValueRange().Clamp (ToValue (textEditor.getText().getFloatValue())));
+        // The text that was shown is rounded: writing it back would move the value.
+        const auto text = textEditor.getText();
+        if (text != getText() && text.containsAnyOf ("0123456789"))
+            WriteInGesture (*element, element->GetValueRange().Clamp (ToValue (text)));
+
+        hideEditor (true);
     }
 
-    double ToValue (float typed) const
+    double ToValue (const juce::String& text) const
     {
         if (element->HasValueForText())
-            return element->GetValueForText (juce::String (typed));
+            return element->GetValueForText (text);
 
         // Without a conversion the texts of the two ends tell what the user's numbers mean.
         const auto range = element->GetValueRange();
+        const double typed = text.getFloatValue();
         const double low = element->GetTextForValue (range.min).getFloatValue();
         const double high = element->GetTextForValue (range.max).getFloatValue();
         return high == low ? typed : range.min + (typed - low) / (high - low) * range.GetLength();

@@ -57,8 +57,8 @@ public:
         knob.setSliderStyle (styles[size_t (data.sliderStyle)]);
         knob.setMouseDragSensitivity (std::max (pixelsPerSweep, 1));
         knob.onDragStart = [this] { element->SetGestureActive (true); };
-        knob.onDragEnd = [this] { element->SetGestureActive (false); };
-        knob.onValueChange = [this] { element->SetValue (knob.getValue()); };
+        knob.onDragEnd = [this] { EndGesture(); };
+        knob.onValueChange = [this] { WriteValue(); };
         AddFullSize (knob);
 
         TakeRange(); // or the first value would be rounded to the steps that the knob is born with
@@ -66,6 +66,30 @@ public:
     }
 
 private:
+    // The control leaves the wheel to its parent.
+    void mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override
+    {
+        if (knob.isEnabled() && element->IsEditable())
+            knob.juce::Slider::mouseWheelMove (event.getEventRelativeTo (&knob), wheel);
+        else
+            ConnectableComponent::mouseWheelMove (event, wheel);
+    }
+
+    // The knob moves in steps, and a default may lie between two. The nearest step stands for it.
+    void WriteValue()
+    {
+        const auto defaultValue = element->GetDefaultValue();
+        const auto isDefault = std::abs (knob.getValue() - defaultValue) < knob.getInterval() / 2;
+        element->SetValue (isDefault ? defaultValue : knob.getValue());
+    }
+
+    // While it was held the knob did not follow its element, which may have gone elsewhere or refused.
+    void EndGesture()
+    {
+        element->SetGestureActive (false);
+        ShowElement();
+    }
+
     void ShowElement()
     {
         knob.SetValueAndText (element->GetDisplayString(), float (element->GetValue()));

@@ -4,7 +4,7 @@ SliderBinding::SliderBinding (TouchSliderBase& control, const ElementHandle& han
                               std::function<void (int changes)> after)
     : slider (control), afterRefresh (std::move (after)), element (handle, [this] (int changes) { Refresh (changes); })
 {
-    slider.valueChangedByUser.Connect (*this, [this] (double value) { element->SetValue (value); });
+    slider.valueChangedByUser.Connect (&SliderBinding::Write, this);
     slider.gestureActive.Connect (*this, [this] (bool begin) { element->SetGestureActive (begin); });
 }
 
@@ -21,6 +21,15 @@ void SliderBinding::Refresh (int changes)
 
     if (afterRefresh)
         afterRefresh (changes);
+}
+
+void SliderBinding::Write (double value)
+{
+    // Pages also use knobs as needles, which a hand must not bend.
+    if (element->IsEditable())
+        element->SetValue (value);
+    else
+        Refresh (valueChange);
 }
 
 void SliderBinding::TakeRange()

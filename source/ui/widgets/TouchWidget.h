@@ -16,6 +16,7 @@ public:
     DataModelElementAccessor* operator->() { return &*element; }
 
 private:
+    void Write (double value);
     void TakeRange();
 
     TouchSliderBase& slider;

@@ -108,11 +108,10 @@ TEST_F (Desktop, ANumberIsDraggedResetAndTyped)
     const std::tuple<const char*, const char*, const char*> cases[] {
         { "25", "25", "-0.875" }, { "-3x0.14.", "30.1", "-0.747" }, { "999", "99", "0.975" }, { "2", "2", "-1.000" }
     };
-    page->DoubleClick (50, 50);
     for (const auto& [typed, shown, written] : cases)
     {
+        page->DoubleClick (50, 50);
         auto& editor = Get<juce::TextEditor>();
-        editor.selectAll();
         page->TypeText (typed);
         EXPECT_EQ (editor.getText(), shown);
 
@@ -121,11 +120,16 @@ TEST_F (Desktop, ANumberIsDraggedResetAndTyped)
         RunPendingMessages();
         EXPECT_EQ (model.TakeLog(), "P begin, P " + std::string (written) + ", P end");
     }
-    page->Type (juce::KeyPress (juce::KeyPress::escapeKey));
-    RunPendingMessages();
     EXPECT_EQ (Get<juce::Label>().getText(), "20 %");
 
     p.numericInput = nullptr;
+    page->DoubleClick (50, 50);
+    page->TypeText ("80");
+    p.Automate (0); // must not close the editor
+    page->Type (juce::KeyPress (juce::KeyPress::returnKey));
+    RunPendingMessages();
+    EXPECT_EQ (p.value, 0.5);
+
     p.fromText = [] (const juce::String& text) { return text.getDoubleValue() / 100; };
     page->DoubleClick (50, 50);
     page->TypeText ("12.5");
@@ -170,6 +174,15 @@ TEST_F (Desktop, AKnobWritesInsideAGesture)
     page->Click (10, 160);
     EXPECT_EQ (model.TakeLog(), "P begin, P 0.500, P end");
     EXPECT_EQ (Where (green), "0 150 20 20");
+
+    // What the host does meanwhile shows when the knob is let go.
+    page->Hold ({});
+    page->Skip (1000);
+    page->Press (10, 160);
+    p.Automate (0);
+    EXPECT_EQ (Where (green), "0 150 20 20");
+    page->Release();
+    EXPECT_EQ (Where (red), "0 150 20 20");
 }
 
 TEST_F (Desktop, AMeterUncoversItsBar)
