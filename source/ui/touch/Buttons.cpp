@@ -153,17 +153,17 @@ void TouchDrawableButtonBase::ShowFocus (Face& face, bool focused)
 
 void TouchDrawableButtonBase::OnHWFocusGained()
 {
+    TouchHWFocusable::OnHWFocusGained();
     for (auto& face : faces)
         ShowFocus (face, tintOnFocus);
-    repaint();
     focusGainedSignal.Emit();
 }
 
 void TouchDrawableButtonBase::OnHWFocusLost()
 {
+    TouchHWFocusable::OnHWFocusLost();
     for (auto& face : faces)
         ShowFocus (face, false);
-    repaint();
     focusLostSignal.Emit();
 }
 

@@ -268,6 +268,21 @@ void TouchParentVisibilityWatcher::componentVisibilityChanged (juce::Component& 
         watched->visibilityChanged();
 }
 
+/** JUCE tells a container when the focus enters or leaves it, but not when it moves from one child to another. */
+void TouchHWFocusable::RepaintHighlight()
+{
+    auto* component = dynamic_cast<juce::Component*> (this);
+    if (component == nullptr)
+        return;
+
+    component->repaint();
+    if (auto* container = component->findParentComponentOfClass<TouchHWFocusablesContainer>())
+    {
+        const auto area = highlightMargins.addedTo (container->getLocalArea (component, component->getLocalBounds()));
+        container->repaint (area.expanded (int (std::ceil (outlineThickness))));
+    }
+}
+
 void TouchHWFocusablesContainer::OnChildFocusChanged (FocusChangeType cause)
 {
     repaint();

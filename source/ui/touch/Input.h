@@ -200,11 +200,17 @@ public:
         highlightMargins = { top, left, bottom, right };
     }
 
+    void OnHWFocusGained() override { RepaintHighlight(); }
+    void OnHWFocusLost() override { RepaintHighlight(); }
+
     ConstProperty<bool> enabled { true };
     juce::Colour fillColour = TouchColours::FocusFill, outlineColour = TouchColours::FocusAccent;
     bool suppressHighlight = false;
     float outlineThickness = 1, fillInset = 4;
     juce::BorderSize<int> highlightMargins { 15 };
+
+private:
+    void RepaintHighlight();
 };
 
 /** Paints the highlight around the holder of the hardware focus, when no other container lies between the two. */

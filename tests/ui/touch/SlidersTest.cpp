@@ -72,6 +72,24 @@ TEST_F (Sliders, ShowsItsTextAndRepaintsOnlyItselfWhileItMoves)
     EXPECT_EQ (slider.value.Get(), 0.5);
 }
 
+TEST_F (Sliders, TheHighlightMovesWithTheFocusBetweenNeighbours)
+{
+    TouchHWFocusablesContainer page;
+    TouchSliderBase left (percent), right (percent);
+    page.addAndMakeVisible (left);
+    page.addAndMakeVisible (right);
+    left.setBounds (100, 100, 50, 50);
+    right.setBounds (300, 100, 50, 50);
+    Show (page, touchPageBounds);
+    hand->Click (left);
+
+    auto& repaints = RepaintLog::AttachTo (window);
+    hand->Click (right);
+    const auto dirty = repaints.Take();
+    for (const auto* slider : { &left, &right })
+        EXPECT_TRUE (dirty.containsRectangle (slider->highlightMargins.addedTo (slider->getBounds())));
+}
+
 TEST_F (Sliders, TheLargeKnobFollowsTheAngleAndReturnsToItsMiddle)
 {
     TouchKnobWithHeaderOverlay knob ("PAN", bipolar);
