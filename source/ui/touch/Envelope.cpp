@@ -1,5 +1,7 @@
 #include "ui/touch/Envelope.h"
 
+#include "ui/touch/EnvelopeConnectors.h"
+
 namespace
 {
 void SetStep (EnvelopeHandles::OneAxis& handle, float step) { handle.step = step; }
@@ -106,7 +108,10 @@ void TouchEnvelope::Connect (EnvelopeHandles::TwoAxes& handle, const Role& role,
         };
         load (property);
         property.Connect (control, load);
-        // Without room to move on an axis, as the attack has in most types, a drag reads 0 there.
+
+        // Without room to move on an axis, as the attack has in most types, a drag reads 0 there. That is never
+        // written, and a new type starts from the value again.
+        type.Connect (property, [load, &property] { load (property); });
         control.value.Connect (property,
                                [this, &property, member, axis] (Point now)
                                {
@@ -124,6 +129,7 @@ void TouchEnvelope::DisconnectValues (EnvelopeValues& values)
     {
         property.DisconnectListener (currentPosition);
         currentPosition.DisconnectListener (property);
+        type.DisconnectListener (property);
         handles.ForEach (
             [&] (auto& handle, Role::Index)
             {
@@ -133,7 +139,52 @@ void TouchEnvelope::DisconnectValues (EnvelopeValues& values)
     }
 }
 
+void TouchEnvelope::ConnectConnectors (EnvelopeConnectors& connectors)
+{
+    ShowShapeHandlesAsDots();
+    highlightColour = TouchColours::EnvelopeColour3;
+
+    // Before the links are made, so that connecting overwrites nothing.
+    constexpr float holdStep = 0.01f, shapeStep = 0.005f;
+    for (auto* handle : { &handles.hold, &handles.attackShape, &handles.decayShape, &handles.releaseShape })
+    {
+        handle->step = handle == &handles.hold ? holdStep : shapeStep;
+        handle->SetValue (handle->value, Notification::UserChange);
+    }
+
+    const auto link = [&] (EnvelopeHandles::OneAxis& handle, EnvelopeConnectors::Connector& connector)
+    { handle.valueChangedByUser.Connect (connectors, [&connector] (float now) { connector.SetValue (now); }); };
+
+    handles.attack.valueChangedByUser.Connect (connectors, [&connectors] (juce::Point<float> now)
+                                               { connectors.attack.SetValue (now.x); });
+    link (handles.attackShape, connectors.attackShape);
+    link (handles.hold, connectors.hold);
+    link (handles.decay, connectors.decay);
+    link (handles.decayShape, connectors.decayShape);
+    link (handles.sustain, connectors.sustain);
+    link (handles.release, connectors.release);
+    link (handles.releaseShape, connectors.releaseShape);
+}
+
+void TouchEnvelope::DisconnectConnectors (EnvelopeConnectors& connectors)
+{
+    handles.ForEach ([&] (auto& handle, Role::Index) { handle.valueChangedByUser.DisconnectListener (connectors); });
+}
+
 // ---- Look
+
+void TouchEnvelope::ShowShapeHandlesAsDots()
+{
+    for (auto* handle : { &handles.attackShape, &handles.decay1Shape, &handles.decayShape, &handles.releaseShape })
+    {
+        auto& resting = *handle->image.GetImage();
+        auto& pressed = *handle->image.GetHighlightImage();
+        resting.outlineColour = resting.fillColour = lineColour.withAlpha (0.7f);
+        pressed.outlineColour = pressed.fillColour = pressed.arrowOutlineColour = pressed.arrowFillColour = lineColour;
+    }
+    shapeHandleDivisor = 2;
+    resized();
+}
 
 void TouchEnvelope::SetHandleWidth (int width)
 {

@@ -3,6 +3,8 @@
 #include "ui/touch/EnvelopeCurves.h"
 #include "ui/touch/EnvelopeHandles.h"
 
+struct EnvelopeConnectors;
+
 /** Shows an envelope, and lets a finger drag its breakpoints. Each stage begins where the one before it ends. */
 class TouchEnvelope : public TouchHWFocusablesContainer, public TypedSignalListener<void>
 {
@@ -32,6 +34,11 @@ public:
     /** The handles take the values, then each side follows the other. `decayFromEnd` is left to the owner. */
     void ConnectValues (EnvelopeValues&);
     void DisconnectValues (EnvelopeValues&);
+
+    /** Hands the user's edits to the connectors. From then on the hold and the shapes move in steps, and the shape
+        handles are small dots in the colour of the line. */
+    void ConnectConnectors (EnvelopeConnectors&);
+    void DisconnectConnectors (EnvelopeConnectors&);
 
     // 0 sizes the handles by the size of the editor.
     void SetHandleWidth (int);
@@ -113,6 +120,7 @@ private:
     void Connect (EnvelopeHandles::TwoAxes&, const Role&, EnvelopeValues&);
     void ConfigureHandles();
     void SetHandleImageSize();
+    void ShowShapeHandlesAsDots();
 
     // EnvelopeLayout.cpp
     void Layout();
@@ -143,7 +151,7 @@ private:
     void PaintHeader (juce::Graphics&) const;
 
     const Style style;
-    int handleWidth = 0, handleHeight = 0;
+    int handleWidth = 0, handleHeight = 0, shapeHandleDivisor = 1;
     bool forceHideShapeHandles = false, curvesLinked;
     float forceCurveShape = 0.5f;
     CurveType curveType;

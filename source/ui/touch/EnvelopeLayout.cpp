@@ -26,7 +26,8 @@ void TouchEnvelope::resized()
             }
             else
             {
-                handle.setSize (width, height);
+                const auto divisor = Role::IsShape (role) ? shapeHandleDivisor : 1;
+                handle.setSize (width / divisor, height / divisor);
             }
         });
     Layout();
@@ -181,10 +182,11 @@ void TouchEnvelope::LayoutShapeHandles()
 /** A shape handle slides between the two ends of its stage, kept off both, and so stays near the curve. */
 void TouchEnvelope::LayoutShapeHandle (EnvelopeHandles::OneAxis& handle, int start, int end, float centreY)
 {
-    const auto span = end - start, size = handle.getWidth();
+    // The ends are the outer edges of the stage's own handles, which may be wider.
+    const auto size = handle.getWidth(), slack = (handles.decay.getWidth() - size) / 2, span = end - start - 2 * slack;
     const auto power = IsPowerCurve (curveType);
     const auto inset = power ? (span - size) / 10 : span / 15;
     const auto width = power ? size + int (0.4f * float (span - size)) : span - 2 * inset;
-    handle.SetDragLimits (
-        { start + inset, int (centreY - float (handle.getHeight()) / 2), std::max (width, size), handle.getHeight() });
+    handle.SetDragLimits ({ start + slack + inset, int (centreY - float (handle.getHeight()) / 2),
+                            std::max (width, size), handle.getHeight() });
 }

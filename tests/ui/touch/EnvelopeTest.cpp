@@ -1,6 +1,7 @@
 // The envelope editor, and the numeric editors and radio buttons of its overlay.
 #include "ui/Pixels.h"
 #include "ui/RepaintLog.h"
+#include "ui/touch/EnvelopeConnectors.h"
 #include "ui/touch/EnvelopeOverlay.h"
 #include "ui/touch/Faders.h"
 #include "ui/touch/Stage.h"
@@ -217,12 +218,38 @@ TEST_F (Envelopes, AHandleWritesItsOwnValuesAlone)
     EXPECT_EQ (repaints.Take().getBounds(), envelope->getBounds());
 
     envelope->SetType (Type::Pumper);
+    EXPECT_NEAR (hand->Find (*FindByName (*envelope, "A")).y, 145, 1); // at the depth that it had all along
     DragHandle ("A", 0, 500);
     EXPECT_EQ (Take(), "Depth 1.000");
 
     envelope->DisconnectValues (values);
     DragHandle ("A", -20, -50);
     EXPECT_EQ (Take(), "");
+}
+
+TEST_F (Envelopes, ConnectorsGetTheUsersEditsAlone)
+{
+    SetAll (0.5f);
+    Make (Type::AHDSR, 420, 200);
+
+    using Connector = EnvelopeConnectors::Connector;
+    EnvelopeConnectors::Destination attack, hold, others;
+    const Connector other (others);
+    EnvelopeConnectors connectors {
+        {}, Connector (attack), other, Connector (hold), other, other, other, other, other
+    };
+    envelope->ConnectConnectors (connectors);
+    EXPECT_EQ (envelope->getChildComponent (0)->getLocalBounds().toString(), "0 0 10 5"); // a shape handle
+
+    values[Member::decay].Set (0.25f);
+    DragHandle ("A", 20, 0);
+    DragHandle ("H", 3, 0); // to 0.5375
+    envelope->DisconnectConnectors (connectors);
+    DragHandle ("A", 20, 0);
+
+    EXPECT_FLOAT_EQ (attack.Get(), 0.75f);
+    EXPECT_FLOAT_EQ (hold.Get(), 0.53f);
+    EXPECT_EQ (others.Get(), 0);
 }
 
 TEST_F (Envelopes, LinkedCurvesShareTheReleaseShape)
