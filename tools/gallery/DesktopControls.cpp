@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr int columnWidth = 136, rowHeight = 24;
+constexpr int columnWidth = 136, twoColumns = 2 * columnWidth + Sheet::gap, rowHeight = 24;
 
 /** A piece of a look that no component of its own shows. */
 struct Drawing : juce::Component
@@ -21,6 +21,32 @@ struct Drawing : juce::Component
     std::function<void (juce::Graphics&)> draw;
 };
 
+/** The rows of a table. */
+struct Presets : juce::TableListBoxModel
+{
+    static constexpr int marginColumn = 4;
+    static constexpr const char* cells[][3] { { "Slow brake", "Stops", "2 bars" },
+                                              { "Power cut", "Stops", "1 bar" },
+                                              { "Spin up", "Starts", "1/2 bar" },
+                                              { "Hiccup", "Fills", "1/8 bar" } };
+
+    int getNumRows() override { return int (std::size (cells)); }
+
+    void paintRowBackground (juce::Graphics& g, int, int, int, bool selected) override
+    {
+        if (selected)
+            g.fillAll (ZunColours::DarkBackground);
+    }
+
+    void paintCell (juce::Graphics& g, int row, int column, int width, int height, bool) override
+    {
+        g.setColour (ZunColours::ButtonOnBackground);
+        g.setFont (GetRobotoFontForStyleFlags (juce::Font::plain, 14));
+        if (column != marginColumn)
+            g.drawText (cells[row][column - 1], 1, 0, width, height, juce::Justification::left);
+    }
+};
+
 template <class T, class... Arguments>
 T& AddCell (Sheet& sheet, const juce::String& caption, Arguments&&... arguments)
 {
@@ -29,11 +55,7 @@ T& AddCell (Sheet& sheet, const juce::String& caption, Arguments&&... arguments)
 
 juce::Image DrawPlate (juce::Colour colour)
 {
-    juce::Image plate (juce::Image::ARGB, columnWidth, rowHeight, true);
-    juce::Graphics g (plate);
-    g.setColour (colour);
-    g.fillRect (plate.getBounds());
-    return plate;
+    return DrawArtwork (columnWidth, rowHeight, [=] (juce::Graphics& g) { g.fillAll (colour); });
 }
 
 /** Labels take their colours and font from the page that they stand on. */
@@ -62,6 +84,7 @@ void AddButtons (Sheet& sheet)
         auto& button = AddCell<ImageTextButton> (sheet, on ? "on" : "Image button", "Reverse", 0, &down, &up, "");
         button.onTextColour = ZunColours::DarkBackground;
         button.offTextColour = ZunColours::ButtonOnBackground;
+        button.setClickingTogglesState (true);
         button.setToggleState (on, juce::dontSendNotification);
     }
 
@@ -117,59 +140,91 @@ void AddValues (Sheet& sheet)
     sheet.Add<TooltipComponent> ("Value tooltip", columnWidth, 18).SetText ("-6.0 dB");
 }
 
-void AddPanels (Sheet& sheet, ZunLookAndFeel& look)
+void DrawMenu (juce::Graphics& g, ZunLookAndFeel& look, juce::Rectangle<int> area)
 {
-    constexpr int menuWidth = 2 * columnWidth + Sheet::gap, height = 5 * rowHeight;
-    sheet.Add<Drawing> ("Menu: plain, ticked, highlighted, disabled, sub-menu", menuWidth, height,
-                        [&look] (juce::Graphics& g)
-                        {
-                            look.drawPopupMenuBackground (g, menuWidth, height);
-                            const char* texts[] { "1/4 bar", "1/2 bar", "1 bar", "2 bars", "Triplets" };
-                            for (int row = 0; row < 5; ++row)
-                            {
-                                const juce::Graphics::ScopedSaveState state (g);
-                                g.setOrigin (0, row * rowHeight);
-                                g.reduceClipRegion (0, 0, menuWidth, rowHeight);
-                                look.drawPopupMenuItem (g, { menuWidth, rowHeight }, false, row != 3, row == 2,
-                                                        row == 1, row == 4, texts[row], {}, nullptr, nullptr);
-                            }
-                        });
+    const struct
+    {
+        const char* text;
+        bool enabled, highlighted, ticked, hasSubMenu;
+    } items[] {
+        { "1/8 bar", true, false, false, false }, { "1/4 bar", true, false, false, false },
+        { "1/2 bar", true, false, true, false },  { "1 bar", true, true, false, false },
+        { "2 bars", false, false, false, false }, { "Triplets", true, false, false, true },
+        { "Dotted", true, false, false, true },
+    };
 
+    look.drawPopupMenuBackground (g, area.getWidth(), area.getHeight());
+    g.setOrigin (0, (area.getHeight() - int (std::size (items)) * rowHeight) / 2);
+    for (const auto& item : items)
+    {
+        look.drawPopupMenuItem (g, area.withHeight (rowHeight), false, item.enabled, item.highlighted, item.ticked,
+                                item.hasSubMenu, item.text, {}, nullptr, nullptr);
+        g.setOrigin (0, rowHeight);
+    }
+}
+
+void AddFilmStrips (Sheet& sheet)
+{
     constexpr int numFrames = 33;
     const FilmStripPainter strip (
         std::make_shared<FilmStripMemoryPainter> (DrawKnobStrip (columnWidth, numFrames), numFrames));
     auto& knob = sheet.Add<FilmStripKnobWithReset> ("Film-strip knob", columnWidth, columnWidth, 0, strip, nullptr);
     knob.SetValueAndText ("70 %", 0.7f);
+    knob.onValueChange = [&knob]
+    { knob.SetValueAndText (juce::String (juce::roundToInt (100 * knob.getValue())) + " %", float (knob.getValue())); };
     sheet.Add<FilmStripImage> ("Film-strip image", columnWidth, columnWidth, strip, juce::Colour(), nullptr, false)
         .frame.Set (8);
+}
 
+void AddTable (Sheet& sheet, int width, int height)
+{
+    auto& table = sheet.Add<juce::TableListBox> ("Table", width, height, "", &sheet.Keep<Presets>());
+    table.setColour (juce::ListBox::backgroundColourId, ZunColours::PanelBackground);
+    table.setRowHeight (rowHeight + 2);
+
+    constexpr int indent = 10;
+    table.getHeader().addColumn ("", Presets::marginColumn, indent, indent, indent);
+    for (const auto& [name, id] : { std::pair ("Name", 1), { "Category", 2 }, { "Length", 3 } })
+        table.getHeader().addColumn (name, id, (width - indent) / 3);
+}
+
+void AddPanels (Sheet& sheet, ZunLookAndFeel& look)
+{
     auto& alert = sheet.Keep<AlertWindowWhoseStuffYouCanGetAt> ("Save preset", "Give the preset a name and a category.",
                                                                 juce::MessageBoxIconType::NoIcon);
-
     alert.AddTwoTextEditors ("name", "category", "Name", "Category")[0]->setText ("Slow brake");
     alert.addButton ("Save", 1);
     alert.addButton ("Cancel", 0);
-    alert.setDropShadowEnabled (false);
+
+    const juce::Rectangle menu (twoColumns, alert.getHeight());
+    sheet.Add<Drawing> ("Menu: plain, ticked, highlighted, disabled, sub-menu", menu.getWidth(), menu.getHeight(),
+                        [&look, menu] (juce::Graphics& g) { DrawMenu (g, look, menu); });
+    AddFilmStrips (sheet);
+    sheet.Add<juce::ProgressBar> ("Progress bar", twoColumns, rowHeight, sheet.Keep<double> (0.6));
+    AddTable (sheet, sheet.GetRoomInRow() - Sheet::gap - alert.getWidth(), alert.getHeight());
+
     sheet.Place (alert, "Alert");
+    alert.setDropShadowEnabled (false);
 }
 } // namespace
 
 juce::Image DrawKnobStrip (int size, int numFrames)
 {
-    juce::Image strip (juce::Image::ARGB, size, size * numFrames, true);
-    juce::Graphics g (strip);
-    for (int frame = 0; frame < numFrames; ++frame)
+    const auto drawFrames = [=] (juce::Graphics& g)
     {
-        const auto body = juce::Rectangle (0, frame * size, size, size).toFloat().reduced (0.1f * float (size));
-        const auto angle = GetRotaryArcAngles (false, numFrames > 1 ? frame / (numFrames - 1.0) : 0.5, knobArc).end;
-        const auto atRadius = [&] (float share)
-        { return body.getCentre().getPointOnCircumference (share * body.getWidth() / 2, angle); };
-        g.setColour (ZunColours::ButtonBackground);
-        g.fillEllipse (body);
-        g.setColour (ZunColours::ButtonOnBackground);
-        g.drawLine ({ atRadius (0.4f), atRadius (0.9f) }, 3);
-    }
-    return strip;
+        for (int frame = 0; frame < numFrames; ++frame)
+        {
+            const auto body = juce::Rectangle (0, frame * size, size, size).toFloat().reduced (0.09f * float (size));
+            const auto angle = GetRotaryArcAngles (false, numFrames > 1 ? frame / (numFrames - 1.0) : 0.5, knobArc).end;
+            const auto atRadius = [&] (float share)
+            { return body.getCentre().getPointOnCircumference (share * body.getWidth() / 2, angle); };
+            g.setColour (ZunColours::ButtonBackground);
+            g.fillEllipse (body);
+            g.setColour (ZunColours::ButtonOnBackground);
+            g.drawLine ({ atRadius (0.4f), atRadius (0.9f) }, 3);
+        }
+    };
+    return DrawArtwork (size, size * numFrames, drawFrames);
 }
 
 void AddDesktopControls (Sheet& sheet)

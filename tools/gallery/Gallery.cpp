@@ -10,7 +10,7 @@ class Gallery : public juce::JUCEApplication
 {
     struct Window : juce::DocumentWindow
     {
-        explicit Window (Sheet& sheet) : DocumentWindow ("Controls", juce::Colours::black, closeButton)
+        explicit Window (Sheet& sheet) : DocumentWindow ("Controls", juce::Colours::black, closeButton, false)
         {
             viewport.setViewedComponent (&sheet, false);
             setUsingNativeTitleBar (true);
@@ -20,6 +20,7 @@ class Gallery : public juce::JUCEApplication
             const auto screen = getParentMonitorArea();
             centreWithSize (std::min (Sheet::width + viewport.getScrollBarThickness(), screen.getWidth()),
                             screen.getHeight() * 9 / 10);
+            addToDesktop(); // only now, or the window manager may answer late with the size it had at first
             setVisible (true);
         }
 
@@ -46,7 +47,6 @@ class Gallery : public juce::JUCEApplication
     void OnSettled()
     {
         sheet->focused->GrabHWFocus();
-        sheet->repaint();
 
         const auto arguments = getCommandLineParameterArray();
         if (arguments.isEmpty())

@@ -107,6 +107,7 @@ public:
     Signal<void> onDoubleTap;
     Signal<unsigned> onDigit;
     TouchDrawableButton btnMinus, btnPlus;
+    juce::Label headerLabel;
 
 protected:
     /** Where a drag has taken the number that was `current` when it began. */
@@ -115,7 +116,6 @@ protected:
 private:
     void OnStepButton (int steps);
 
-    juce::Label headerLabel;
     std::optional<T> dragStartValue;
 };
 

@@ -45,7 +45,6 @@ TouchDrawableToggleButton* TouchRadioButtonBase::Add (std::unique_ptr<Button> bu
 
     button->SetPartOfGroup (true);
     button->disabledAlpha = 1; // the group dims as a whole
-
     button->addMouseListener (this, false);
     button->setVisible (isNewPosition);
     addChildComponent (*button);
@@ -120,8 +119,8 @@ void TouchRadioButtonBase::paint (juce::Graphics& g)
     const auto drawBracket = [&] (float y, int side)
     {
         constexpr auto radius = TouchLookAndFeel::corner;
-        TouchLookAndFeel::GetFor (*this).StrokeRoundedEdge (g, colour, { 0.5f, y }, { float (getWidth()) - 0.5f, y }, 1,
-                                                            radius, radius, side, RoundedEnds::both);
+        TouchLookAndFeel::GetFor (*this).StrokeRoundedEdge (g, colour, { 0, y }, { float (getWidth()), y }, 1, radius,
+                                                            radius, side, RoundedEnds::both);
     };
     drawBracket (float (headerLabel.getHeight()) + 0.5f, EdgeSide::down);
     drawBracket (float (getHeight()) - 0.5f, EdgeSide::up);
