@@ -30,12 +30,23 @@ public:
             parameter.beginChangeGesture();
     }
 
-    void End() { startTimer (closingDelayMs); }
+    void End()
+    {
+        closingTime = juce::Time::getMillisecondCounterHiRes() + closingDelayMs;
+        startTimer (closingDelayMs);
+    }
 
 private:
     static constexpr int closingDelayMs = 150;
 
-    void timerCallback() override { Close(); }
+    // After the message thread has been busy, JUCE charges that time to a timer that has only just started.
+    void timerCallback() override
+    {
+        if (const auto rest = closingTime - juce::Time::getMillisecondCounterHiRes(); rest > 0)
+            startTimer (int (rest) + 1);
+        else
+            Close();
+    }
 
     void Close()
     {
@@ -46,6 +57,7 @@ private:
     }
 
     juce::AudioProcessorParameter& parameter;
+    double closingTime = 0;
     bool open = false;
 };
 
