@@ -39,6 +39,8 @@ struct Shaper
     float (*curve) (float);
 };
 
+constexpr int linearShaper = 0;
+
 // clang-format off
 constexpr Shaper shapers[] = {
     { "Linear",        [] (float v) { return v; } },
@@ -237,7 +239,7 @@ void ModulationLink::unlink()
 
 void ModulationLink::apply (float& scale, float& offset, float value) const
 {
-    if ((size_t) model->shaper < std::size (shapers))
+    if (model->shaper != linearShaper && (size_t) model->shaper < std::size (shapers))
         value += (shapers[model->shaper].curve (value) - value) * model->shaperAmount;
 
     float amount = source->getModulationAmount();

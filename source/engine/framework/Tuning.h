@@ -60,8 +60,8 @@ inline float TuningScale::noteToFrequency (float note) const
 
 inline float TuningScale::getIntervalRatio (float interval) const
 {
-    float const ratio = noteToFrequency (std::abs (interval)) / frequencies[0];
-    return interval < 0 ? 1 / ratio : ratio;
+    float const low = frequencies[0], high = noteToFrequency (std::abs (interval));
+    return interval < 0 ? low / high : high / low;
 }
 
 TuningScale const& defaultTuningScale(); // one per process, never changed

@@ -155,8 +155,10 @@ bool IVoiceManager::process (float** in, float** out, int offset, int frames)
             if (voice.killed)
                 return removeVoice (&voice);
 
-            rendered |= ! voice.isFinished();
-            numGiven = std::max (numGiven, voice.getNumOutputChannels());
+            rendered = rendered || ! voice.isFinished();
+
+            if (numGiven < numOutputChannels)
+                numGiven = std::max (numGiven, voice.getNumOutputChannels());
 
             if (! voice.process (in, out, offset, frames))
                 removeVoice (&voice);

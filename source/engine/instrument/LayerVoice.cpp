@@ -11,12 +11,6 @@ namespace Vto
 {
 namespace
 {
-float semitonesAt (float v, int64_t range, bool whole)
-{
-    float const semitones = (2 * v - 1) * (float) range;
-    return whole ? std::floor (semitones + 0.5f) : semitones;
-}
-
 /** Adds both channels under one gain, which is asked once for each frame, in order. Answers the last one. */
 template <class Gain>
 float addWithGain (float const* __restrict fromLeft, float const* __restrict fromRight, float* __restrict left,
@@ -136,15 +130,7 @@ void LayerVoice::resetFade()
 
 VtoPlugin::VtoVoice::PitchOffsets LayerVoice::getPitchOffsets()
 {
-    if (pitchVoice == nullptr)
-        return {};
-
-    auto const& settings = layer.settings;
-    auto value = [this] (int index) { return pitchVoice->paramValue (index); };
-
-    return { semitonesAt (value (VtoOsc::pitch), settings.globalTransposeRange, settings.quantizeGlobalTranspose),
-             (value (VtoOsc::tune) - 0.5f) * (settings.fineTuneRange50 ? 1.0f : 2.0f),
-             semitonesAt (value (VtoOsc::pitchShift), settings.globalPitchShiftRange, settings.quantizeGlobalPitch) };
+    return pitchVoice != nullptr ? pitchVoice->getPitchOffsets() : PitchOffsets {};
 }
 
 bool LayerVoice::process (float**, float** out, int offset, int frames)
@@ -156,11 +142,14 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
 
     if (frames > 0)
     {
-        renderOscillators (frames);
-
         float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
         float const gainStep = (target - envelopeGain) / (float) frames;
-        mixInto (out[0] + offset, out[1] + offset, frames, gainStep);
+
+        if (envelopeGain == 1 && target == 1 && ! isFading() && effectVoices.empty())
+            addUnshaped (StereoAt (out, offset), frames);
+        else
+            addShaped (StereoAt (out, offset), frames, gainStep);
+
         envelopeGain = target;
 
         if (envelope != nullptr && envelope->isFinished() && std::abs (gainStep) < 1e-7f)
@@ -170,12 +159,30 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
     return ! oscillatorVoices.empty() && ! finished;
 }
 
-void LayerVoice::renderOscillators (int frames)
+// Oscillators add to what the buffers hold, so a voice that leaves them as they are needs no mix of its own.
+void LayerVoice::addUnshaped (float** out, int frames)
+{
+    float const leftBefore = out[0][frames - 1], rightBefore = out[1][frames - 1];
+    addOscillators (out, frames);
+    lastLeft = out[0][frames - 1] - leftBefore;
+    lastRight = out[1][frames - 1] - rightBefore;
+}
+
+void LayerVoice::addShaped (float** out, int frames, float gainStep)
 {
     float** sum = layer.instrument->scratch.channels.data();
-    float** single = sum + 2;
     clearStereo (sum, frames);
+    addOscillators (sum, frames);
 
+    for (auto* effect : effectVoices)
+        if (! effect->getPlugin()->bypassed)
+            effect->process (sum, sum, 0, frames);
+
+    mixInto (out[0], out[1], frames, gainStep);
+}
+
+void LayerVoice::addOscillators (float** sum, int frames)
+{
     for (size_t i = 0; i < oscillatorVoices.size();)
     {
         auto& voice = *oscillatorVoices[i];
@@ -192,6 +199,7 @@ void LayerVoice::renderOscillators (int frames)
             }
             else // the hosted effect must hear this oscillator alone
             {
+                float** single = layer.instrument->scratch.channels.data() + 2;
                 clearStereo (single, frames);
                 sounding = voice.process (single, single, 0, frames);
                 voice.feedbackVoice->process (single, single, 0, frames);
@@ -208,10 +216,6 @@ void LayerVoice::renderOscillators (int frames)
         childDetached (&voice);
         voice.removeFromManager();
     }
-
-    for (auto* effect : effectVoices)
-        if (! effect->getPlugin()->bypassed)
-            effect->process (sum, sum, 0, frames);
 }
 
 void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)
@@ -225,9 +229,7 @@ void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)
     { return ramped (i) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f); };
 
     // The two that need no state from frame to frame run in vector registers.
-    float const gain = fadeStep != 0 || fadeIn.remaining > 0 ? add (faded)
-                       : gainStep != 0                       ? add (ramped)
-                                                             : add (steady);
+    float const gain = isFading() ? add (faded) : gainStep != 0 ? add (ramped) : add (steady);
 
     lastLeft = sumLeft[frames - 1] * gain;
     lastRight = sumRight[frames - 1] * gain;

@@ -28,7 +28,10 @@ protected:
 
 private:
     float fadeStepFor (float ms) const;
-    void renderOscillators (int frames); // into the instrument's scratch buffers
+    bool isFading() const { return fadeStep != 0 || fadeIn.remaining > 0; }
+    void addUnshaped (float** out, int frames);
+    void addShaped (float** out, int frames, float gainStep); // by way of the instrument's scratch buffers
+    void addOscillators (float** sum, int frames);
     void mixInto (float* left, float* right, int frames, float gainStep);
     void handOverToResidual (float step);
 

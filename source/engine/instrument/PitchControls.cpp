@@ -10,9 +10,15 @@ VtoPluginInfo const pitchControlsInfo { "@LayerGlobalOscParameters", "GlobalOsc"
 
 std::string uidUnder (std::string const& layerUid) { return layerUid + ".oscGlobalParameters"; }
 
+float semitonesAt (float v, int64_t range, bool whole)
+{
+    float const semitones = (2 * v - 1) * (float) range;
+    return whole ? std::floor (semitones + 0.5f) : semitones;
+}
+
 struct PitchVoice : VtoOsc::OscVoice
 {
-    using OscVoice::OscVoice;
+    explicit PitchVoice (PitchControls* controls) : OscVoice (controls), settings (controls->getLayerSettings()) {}
 
     bool process (float**, float**, int, int) override { return held || sustainRelease != 0; }
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override { VtoVoice::noteOn (channel, key, velocity); }
@@ -22,14 +28,29 @@ struct PitchVoice : VtoOsc::OscVoice
     }
     void resetFade() override { VtoVoice::resetFade(); }
     void updateFrequency (float) override {}
+    PitchOffsets getPitchOffsets() override { return offsets; }
+
+    void updateOffsets()
+    {
+        float const transpose = paramValue (VtoOsc::pitch), shift = paramValue (VtoOsc::pitchShift);
+
+        offsets.transpose = semitonesAt (transpose, settings.globalTransposeRange, settings.quantizeGlobalTranspose);
+        offsets.fineTune = (paramValue (VtoOsc::tune) - 0.5f) * (settings.fineTuneRange50 ? 1.0f : 2.0f);
+        offsets.shift = semitonesAt (shift, settings.globalPitchShiftRange, settings.quantizeGlobalPitch);
+    }
 
     // The shift bends notes that sound; transpose and fine tune wait for the next one.
     void handleParameterChange (int index, float) override
     {
+        updateOffsets();
+
         if (index == VtoOsc::pitchShift && parent != nullptr)
             for (auto* oscillator : static_cast<MacroVoice*> (parent)->oscillatorVoices)
                 oscillator->updateShiftRatio();
     }
+
+    LayerSettings const& settings;
+    PitchOffsets offsets; // kept, since an oscillator under vibrato asks at every tick
 };
 } // namespace
 
@@ -49,6 +70,7 @@ void PitchControls::takeRanges()
     oscSettings.transposeMin = -oscSettings.transposeMax;
     oscSettings.pitchMax = std::clamp (owner.settings.globalPitchShiftRange, -widestInterval, widestInterval);
     oscSettings.pitchMin = -oscSettings.pitchMax;
+    forEachVoice ([] (VtoVoice& voice) { static_cast<PitchVoice&> (voice).updateOffsets(); });
 }
 
 void PitchControls::start()

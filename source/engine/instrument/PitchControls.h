@@ -15,8 +15,9 @@ class PitchControls : public VtoOsc
 public:
     explicit PitchControls (VtoLayer& owner);
 
-    /** Takes the ranges from the layer's settings. */
+    /** Takes the ranges from the layer's settings, also for the notes that sound. */
     void takeRanges();
+    LayerSettings const& getLayerSettings() const { return owner.settings; }
 
     void start() override;
     void setProcessingLevel (uint8_t) override { VtoOsc::setProcessingLevel (0); }

@@ -158,6 +158,22 @@ TEST (Layer, ANoteFadesInAndWithFastStealingLeavesItsLastSampleToDecay)
     EXPECT_FALSE (rig.layer->active);
 }
 
+TEST (Layer, ANoteCutFromAChordLeavesOnlyItsOwnLastSample)
+{
+    OneLayer upper, lower, chord (R"("fastVoiceStealing":true)");
+    upper.press (e);
+    lower.press (c);
+    chord.press (c);
+    chord.press (e);
+
+    float const last = upper.render (2 * tick).back();
+    ASSERT_GT (std::abs (lower.render (2 * tick).back()), 0.01f);
+    chord.render (2 * tick);
+
+    chord.release (e);
+    EXPECT_NEAR (chord.render (tick)[0], lower.render (tick)[0] + last, 1e-5);
+}
+
 TEST (Layer, PansWhileItsNoteSounds)
 {
     for (bool const ofTheLayer : { true, false })
@@ -278,6 +294,12 @@ TEST (Layer, AllPitchControlsAddUp)
     rig.layer->pitchControls->setParameter (VtoOsc::pitchShift, 0); // -12, also for the note that sounds
     rig.render (tick);
     EXPECT_NEAR (rig.heardKey(), c + 6.75, 0.02);
+
+    rig.layer->settings.fineTuneRange50 = false; // -0.5 more, heard with the oscillator's next change
+    rig.layer->applySettings();
+    rig.osc->setParameter (VtoOsc::tune, 0.5f); // -0.25
+    rig.render (tick);
+    EXPECT_NEAR (rig.heardKey(), c + 6, 0.02);
 
     rig.layer->changeUid ("M");
     EXPECT_EQ (rig.layer->pitchControls->getUid(), "M.oscGlobalParameters");
