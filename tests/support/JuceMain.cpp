@@ -6,6 +6,9 @@
 // Tests run on the message thread; support/MessageLoop.h delivers its messages.
 int main (int argc, char** argv)
 {
+    // Without a display JUCE tries the first one, which may be another test's and end at any moment.
+    setenv ("DISPLAY", "none", false);
+
     const ScratchHome home;
     const juce::ScopedJuceInitialiser_GUI messageThread;
 
