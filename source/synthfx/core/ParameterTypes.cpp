@@ -93,6 +93,21 @@ int scoreMatch (const char* item, const char* text)
 
     return 2 * int (matchedEnd - start) + (*item == 0 ? 1 : 0);
 }
+
+bool beginsWith (const char* text, const char* word) { return scoreMatch (word, skipBlanks (text)) % 2 != 0; }
+
+/** Of the values between two, the last one for which a test holds that holds at the first and fails at the second. */
+template <typename Test>
+float findEdge (float inside, float outside, Test&& test)
+{
+    for (int i = 0; i < FLT_MANT_DIG; ++i)
+    {
+        const float middle = 0.5f * (inside + outside);
+        (test (middle) ? inside : outside) = middle;
+    }
+
+    return inside;
+}
 } // namespace
 
 void writeText (Text& out, std::string_view text) { out[text.copy (out, sizeof (Text) - 1)] = 0; }
@@ -158,6 +173,12 @@ float qvParameterType::readNumber (const char* text, float fallback)
         return *text == '-' ? -FLT_MAX : FLT_MAX;
 
     return fallback;
+}
+
+float qvParameterType::readNumberAfter (char separator, const char* text)
+{
+    const char* const found = std::strrchr (orEmpty (text), separator);
+    return found != nullptr ? readNumber (found + 1, NAN) : NAN;
 }
 
 //==============================================================================
@@ -341,6 +362,27 @@ void qvParameterTypeExpWithWord::getUnitText (Text& out, float v) const
     showsWord (v) ? writeText (out, "") : qvParameterTypeExp::getUnitText (out, v);
 }
 
+float qvParameterTypeExpWithWord::textToValue (const char* text, float current) const
+{
+    if (beginsWith (text, word))
+        return showsWord (0.0f) ? 0.0f : 1.0f;
+
+    const float v = qvParameterTypeExp::textToValue (text, NAN);
+
+    if (std::isnan (v))
+        return current;
+
+    if (! showsWord (v))
+        return v;
+
+    // The last number before the word may lie beyond it once it is rounded.
+    const float edge = findEdge (0.5f, v, [this] (float place) { return ! showsWord (place); });
+    Text typed, last;
+    qvParameterTypeExp::valueToText (typed, v);
+    qvParameterTypeExp::valueToText (last, edge);
+    return std::strcmp (typed, last) == 0 ? edge : v;
+}
+
 //==============================================================================
 qvParameterTypeString::qvParameterTypeString (const char* list, int32_t steps)
     : qvParameterTypeInt ("%d", nullptr, 0, steps, 1), storage (orEmpty (list))
@@ -411,6 +453,17 @@ void qvParameterTypeStyleMix::valueToText (Text& out, float v) const
     writeText (out, fmt::sprintf ("%s:%.0f%% %s:%.0f%%", first, firstShare, second, std::min (100.0f, 200.0f * v)));
 }
 
+float qvParameterTypeStyleMix::textToValue (const char* text, float current) const
+{
+    const float secondShare = readNumberAfter (':', text);
+
+    if (std::isnan (secondShare))
+        return qvParameterTypeFloat::textToValue (text, current);
+
+    const float firstShare = readNumber (std::strchr (text, ':') + 1, 100.0f);
+    return std::clamp (firstShare < secondShare ? 1.0f - firstShare / 200.0f : secondShare / 200.0f, 0.0f, 1.0f);
+}
+
 void qvParameterTypeQ::valueToText (Text& out, float v) const { printText (out, format, toQ (v)); }
 
 float qvParameterTypeQ::textToValue (const char* text, float current) const
@@ -432,15 +485,7 @@ float qvParameterTypeLfoRate::toDisplayValue (float v) const
 
 float qvParameterTypeLfoRate::fromDisplayValue (float x) const
 {
-    float below = 0.0f, above = 1.0f;
-
-    for (int i = 0; i < 24; ++i)
-    {
-        const float middle = 0.5f * (below + above);
-        (toDisplayValue (middle) < x ? below : above) = middle;
-    }
-
-    return above;
+    return findEdge (1.0f, 0.0f, [&] (float v) { return toDisplayValue (v) >= x; });
 }
 
 void qvParameterTypeDelayRatio::valueToText (Text& out, float v) const

@@ -47,6 +47,8 @@ protected:
 
     /** The number at the start of the text, or the fallback. "Inf" is the largest float. */
     static float readNumber (const char* text, float fallback);
+    /** The number behind the last separator; NaN without one. */
+    static float readNumberAfter (char separator, const char* text);
 
     const char* format;
     const char* unit;
@@ -179,7 +181,7 @@ protected:
     float min, max, logRatio;
 };
 
-/** An exponential range that shows a word such as "Off", and no unit, wherever the given test holds. */
+/** An exponential range that shows a word such as "Off", and no unit, at the end where the given test holds. */
 class qvParameterTypeExpWithWord : public qvParameterTypeExp
 {
 public:
@@ -188,6 +190,7 @@ public:
 
     void valueToText (Text& out, float v) const override;
     void getUnitText (Text& out, float v) const override;
+    float textToValue (const char* text, float current) const override;
 
 private:
     const char* word;
@@ -231,6 +234,7 @@ class qvParameterTypeStyleMix : public qvParameterTypeFloat
 public:
     qvParameterTypeStyleMix (const char* firstName, const char* secondName);
     void valueToText (Text& out, float v) const override;
+    float textToValue (const char* text, float current) const override;
 
 private:
     const char* first;

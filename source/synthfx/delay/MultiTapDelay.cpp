@@ -100,8 +100,8 @@ float MultiTapDelay::qvParameterTypeDelay::textToValue (const char* text, float 
     if (std::isnan (number))
         return current;
 
-    const float share =
-        maximum > 0.0f ? std::clamp ((number > maximum ? 0.001f * number : number) / maximum, 0.0f, 1.0f) : 0.0f;
+    const bool isInMs = number > maximum || std::string_view (text).find ("ms") != std::string_view::npos;
+    const float share = maximum > 0.0f ? std::clamp ((isInMs ? 0.001f * number : number) / maximum, 0.0f, 1.0f) : 0.0f;
     return isSquared && ! isSynced ? std::sqrt (share) : share;
 }
 

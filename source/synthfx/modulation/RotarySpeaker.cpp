@@ -10,7 +10,16 @@ struct qvParameterTypeLoHiBal : qvParameterTypeFloat
 
     void valueToText (Text& out, float v) const override
     {
-        printText (out, "%.0f:%.0f", 100.0f - 100.0f * v, 100.0f * v);
+        const float high = std::rint (100.0f * v);
+        printText (out, "%.0f:%.0f", 100.0f - high, high);
+    }
+
+    /** A single number is the share of the horn. */
+    float textToValue (const char* text, float current) const override
+    {
+        const float low = readNumber (text, NAN), high = readNumberAfter (':', text);
+        return low >= 0.0f && high >= 0.0f && low + high > 0.0f ? high / (low + high)
+                                                                : qvParameterTypeFloat::textToValue (text, current);
     }
 };
 

@@ -6,8 +6,19 @@ namespace Belvik::Qz4M
 {
 namespace
 {
+struct qvParameterTypePlusMinus : qvParameterTypeFloat
+{
+    qvParameterTypePlusMinus() : qvParameterTypeFloat ("+/- %.0f%%", nullptr, 0.0f, 250.0f) {}
+
+    float textToValue (const char* text, float current) const override
+    {
+        const bool hasSigns = text != nullptr && std::string_view (text).substr (0, 3) == "+/-";
+        return qvParameterTypeFloat::textToValue (hasSigns ? text + 3 : text, current);
+    }
+};
+
 const qvParameterTypeNumberList voiceCounts { "1|2|4|6|8", { 1, 2, 4, 6, 8 } };
-const qvParameterTypeFloat pitchVariation { "+/- %.0f%%", nullptr, 0.0f, 250.0f };
+const qvParameterTypePlusMinus pitchVariation;
 const qvParameterTypeSquared timingVariation { "%.0f ms", nullptr, 0.0f, 800.0f };
 
 const ParameterDescriptor table[] {

@@ -12,9 +12,19 @@ struct qvParameterTypeVowel : qvParameterTypeFloat
 
     void valueToText (Text& out, float v) const override
     {
-        constexpr const char* names[] { "OO", "OU", "AU", "AH", "AA", "AE", "EA", "EE", "EH", "ER", "UH", "OH", "OO" };
-        writeText (out, names[v > 0.0f ? int (12.9f * std::min (v, 1.0f)) : 0]);
+        names.valueToText (out, names.indexToValue (int (namesPerUnit * std::min (std::max (0.0f, v), 1.0f))));
     }
+
+    /** A name gives the middle of its stretch. */
+    float textToValue (const char* text, float current) const override
+    {
+        const float named = names.textToValue (text, NAN);
+        return std::isnan (named) ? qvParameterTypeFloat::textToValue (text, current)
+                                  : (names.toDisplayValue (named) + 0.5f) / namesPerUnit;
+    }
+
+    static constexpr float namesPerUnit = 12.9f;
+    const qvParameterTypeString names { "OO|OU|AU|AH|AA|AE|EA|EE|EH|ER|UH|OH|OO" };
 };
 
 const qvParameterTypeVowel vowelNames;
