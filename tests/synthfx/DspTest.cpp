@@ -98,6 +98,7 @@ TEST (Ring, ReadsAcrossItsSeam)
         {
             EXPECT_FLOAT_EQ (ring.read (delay), float (n) - delay);
             EXPECT_FLOAT_EQ (ring.readTwice (delay), 2.0f * (float (n) - delay) - 0.5f);
+            EXPECT_EQ (ring.readSidesTwice (Stereo { 0.0f, delay })[1], ring.readTwice (delay));
         }
     }
 }
@@ -109,6 +110,10 @@ TEST (Generators, NoiseAndSoftLock)
     auto samples = silence (second);
     fillRandomBipolar (samples.data(), second);
     EXPECT_NEAR (rmsOf (samples), std::sqrt (1.0 / 3.0), 0.01);
+
+    auto others = silence (second);
+    RandomNoise().fillBipolar (others.data(), second);
+    EXPECT_LT (std::abs (correlation (samples, others)), 0.5) << "two instances hiss alike";
 
     EXPECT_NEAR (getSoftLockCorrection (0.9f, -0.9f, 2.0f, 1.0f), 4.0f * 0.2f, 1.0e-5f);
 }

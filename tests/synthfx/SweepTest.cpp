@@ -152,6 +152,34 @@ TEST_P (Sweep, DescribesEverySlotAndIgnoresOthers)
     }
 }
 
+TEST_P (Sweep, TakesBackEveryTextThatItShows)
+{
+    constexpr int steps = 200;
+    Rig rig (GetParam());
+    const int64_t slots = rig.module->getCount (1);
+
+    // Switches turn the units of other slots.
+    for (const float others : { 0.0f, 0.5f, 1.0f })
+    {
+        for (int64_t slot = 0; slot < slots; ++slot)
+            rig.module->setParameter (slot, others);
+
+        for (int64_t slot = 0; slot < slots; ++slot)
+        {
+            const auto descriptor = *rig.module->getDescriptor (slot);
+
+            for (int step = 0; step <= steps; ++step)
+            {
+                Text shown, shownAgain;
+                const float v = float (step) / steps, farAway = v < 0.5f ? 0.9f : 0.1f;
+                descriptor.type->valueToDisplayText (shown, v);
+                descriptor.type->valueToDisplayText (shownAgain, descriptor.type->textToValue (shown, farAway));
+                ASSERT_STREQ (shownAgain, shown) << descriptor.id << " at " << v << ", the others at " << others;
+            }
+        }
+    }
+}
+
 TEST_P (Sweep, AnswersAnEditorWhileItPlaysOnTwoThreads)
 {
     Rig rig (GetParam());

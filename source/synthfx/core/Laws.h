@@ -21,6 +21,13 @@ constexpr T lerp (T from, T to, float amount)
     return from + (to - from) * amount;
 }
 
+/** With an amount for each lane. */
+template <typename Lanes>
+constexpr Lanes lerpEach (Lanes from, Lanes to, Lanes amounts)
+{
+    return from + (to - from) * amounts;
+}
+
 template <typename T>
 T fraction (T x)
 {

@@ -1,7 +1,6 @@
 #include "synthfx/delay/TapeDelay.h"
 
 #include "synthfx/core/TimeTypes.h"
-#include "synthfx/dsp/Generators.h"
 
 namespace Belvik::Qz4M
 {
@@ -230,7 +229,7 @@ inline float TapeDelay::nextTapeSpeed()
     wowPhase += wowIncrement;
     wowPhase -= wowPhase > 1.0f ? 2.0f : 0.0f;
     const float wow = (wowPhase - wowPhase * wowPhase * wowPhase) * wowDepth;
-    return std::max (0.0f, speed.next() * (wow + flutter.lowPass (1.0f + flutterDepth * randomBipolar())));
+    return std::max (0.0f, speed.next() * (wow + flutter.lowPass (1.0f + flutterDepth * random.nextBipolar())));
 }
 
 /** Each tape sample that has passed the record head gets the signal of the moment at which it did. */

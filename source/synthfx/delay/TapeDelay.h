@@ -2,6 +2,7 @@
 
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Filters.h"
+#include "synthfx/dsp/Generators.h"
 #include "synthfx/dsp/LongRing.h"
 
 namespace Belvik::Qz4M
@@ -81,6 +82,7 @@ private:
     AllpassCrossover recordFilter, feedbackFilter;
     OnePole<Stereo> outputLowCut;
     OnePole<float> recordLowCut, flutter;
+    RandomNoise random;
     float tapeRate = 44100.0f; ///< tape samples per second at full speed
     float tapePosition = 0.0f; ///< how far the next tape sample still lies ahead of the record head
     float lastRecorded = 0.0f, highCutFactor = 0.0f, cutoff = -1.0f;

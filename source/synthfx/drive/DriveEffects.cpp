@@ -295,7 +295,7 @@ float Decimator::decimate (Channel& channel, float x, float lfoValue, bool retun
 
     channel.preFilter.coefficient = isOn (preFilterSlot) ? onePoleCoefficient (0.4f * step) : 1.0f;
     x = channel.preFilter.lowPass (x);
-    channel.holdPhase += step * (1.0f + 0.5f * valueOf (jitterSlot) * randomBipolar());
+    channel.holdPhase += step * (1.0f + 0.5f * valueOf (jitterSlot) * random.nextBipolar());
 
     if (channel.holdPhase >= 1.0f)
     {
@@ -563,9 +563,11 @@ float Vinyl::nextGate (float level)
 
 Stereo Vinyl::nextNoise()
 {
-    const auto hissAndCrackle = [this]
-    { return 0.1f * randomBipolar() + (randomUnipolar() < crackleChance ? 2.0f * randomBipolar() : 0.0f); };
-    pop = randomUnipolar() < popChance ? randomBipolar() : 0.995f * pop;
+    const auto hissAndCrackle = [this] {
+        return 0.1f * random.nextBipolar()
+               + (random.nextUnipolar() < crackleChance ? 2.0f * random.nextBipolar() : 0.0f);
+    };
+    pop = random.nextUnipolar() < popChance ? random.nextBipolar() : 0.995f * pop;
     return tone.lowPass (Stereo { hissAndCrackle(), hissAndCrackle() } + pop);
 }
 

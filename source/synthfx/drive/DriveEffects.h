@@ -160,6 +160,7 @@ private:
     float decimate (Channel&, float x, float lfoValue, bool retune);
 
     Channel channels[2];
+    RandomNoise random;
     TempoLfo lfo;
     Follower envelope;
     ControlClock clock;
@@ -287,6 +288,7 @@ private:
     Stereo nextNoise();
 
     MultiPoleFilter filter;
+    RandomNoise random;
     OnePole<Stereo> tone;
     ControlClock clock;
     Glide drive, saturation, makeUp, width, noiseLevel;

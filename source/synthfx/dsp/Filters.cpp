@@ -65,7 +65,7 @@ void SmoothedBiquad::setShelf (double direction, bool reset, float frequency, fl
 
 void SmoothedBiquad::setTarget (bool reset, const BiquadCoefficients& raw, double a0, float gain, float rate)
 {
-    target = { raw.b0 * gain / a0, raw.b1 * gain / a0, raw.b2 * gain / a0, raw.a1 / a0, raw.a2 / a0 };
+    target = BiquadLanes::of ({ raw.b0 * gain / a0, raw.b1 * gain / a0, raw.b2 * gain / a0, raw.a1 / a0, raw.a2 / a0 });
     smoothing = getGlideCoefficient (rate);
     startGlide (reset);
 }
@@ -81,6 +81,13 @@ void SmoothedBiquad::copyCoefficients (const SmoothedBiquad& other, bool reset)
     target = other.target;
     smoothing = other.smoothing;
     startGlide (reset);
+}
+
+void SmoothedBiquad::copyRightSide (const SmoothedBiquad& other)
+{
+    for (const auto coefficient :
+         { &BiquadLanes::b0, &BiquadLanes::b1, &BiquadLanes::b2, &BiquadLanes::a1, &BiquadLanes::a2 })
+        (target.*coefficient)[1] = (other.target.*coefficient)[1];
 }
 
 void SmoothedBiquad::startGlide (bool reset)
@@ -127,8 +134,8 @@ void BiquadUnit::setParameters (int type, int, float frequency, float q, float)
     const double b = (1.0 - direction * cos) * (1.0 - lattice) / 4.0;
 
     target = type == lowPass || type == highPass
-                 ? BiquadCoefficients { b, 2.0 * direction * b, b, -cos * (1.0 - lattice), -lattice }
-                 : BiquadCoefficients {};
+                 ? BiquadLanes::of ({ b, 2.0 * direction * b, b, -cos * (1.0 - lattice), -lattice })
+                 : BiquadLanes {};
     start = current = glide ? current : target;
     position = glide ? 0.0 : 1.0;
 }

@@ -13,8 +13,20 @@ namespace Belvik::Qz4M
 struct BiquadCoefficients
 {
     double b0 = 1.0, b1 = 0.0, b2 = 0.0, a1 = 0.0, a2 = 0.0;
+};
 
-    BiquadCoefficients towards (const BiquadCoefficients& to, double amount) const
+/** The same in both lanes, so that a sample loop need not spread each of them anew. */
+struct BiquadLanes
+{
+    StereoDouble b0 { 1.0, 1.0 }, b1 {}, b2 {}, a1 {}, a2 {};
+
+    static BiquadLanes of (const BiquadCoefficients& c)
+    {
+        constexpr StereoDouble ones { 1.0, 1.0 };
+        return { c.b0 * ones, c.b1 * ones, c.b2 * ones, c.a1 * ones, c.a2 * ones };
+    }
+
+    BiquadLanes towards (const BiquadLanes& to, double amount) const
     {
         return { b0 + (to.b0 - b0) * amount, b1 + (to.b1 - b1) * amount, b2 + (to.b2 - b2) * amount,
                  a1 + (to.a1 - a1) * amount, a2 + (to.a2 - a2) * amount };
@@ -26,7 +38,7 @@ struct BiquadState
 {
     StereoDouble x1 {}, x2 {}, y1 {}, y2 {};
 
-    StereoDouble process (const BiquadCoefficients& c, StereoDouble x)
+    StereoDouble process (const BiquadLanes& c, StereoDouble x)
     {
         const StereoDouble y = c.b1 * x1 + c.b2 * x2 - c.a2 * y2 + c.b0 * x - c.a1 * y1;
         x2 = x1;
@@ -52,6 +64,8 @@ public:
 
     void resetForSampleRate (float rate);
     void copyCoefficients (const SmoothedBiquad& other, bool reset);
+    /** Makes it two mono filters for `processFixed`: the left side keeps its setting, the right takes the other's. */
+    void copyRightSide (const SmoothedBiquad& other);
 
     StereoDouble process (StereoDouble x)
     {
@@ -79,7 +93,7 @@ private:
     void setShelf (double direction, bool reset, float frequency, float amplitude, float slope, float gain, float rate);
     void startGlide (bool reset);
 
-    BiquadCoefficients target, current;
+    BiquadLanes target, current;
     BiquadState state;
     double smoothing = 1.0;
     int glideFrames = 0;
@@ -155,7 +169,7 @@ public:
     bool glide = true;
 
 private:
-    BiquadCoefficients start, current, target;
+    BiquadLanes start, current, target;
     BiquadState state;
     double position = 1.0, glideRate = 1.0;
 };

@@ -12,25 +12,26 @@ namespace
 // Drawn at load: opening the random device is nothing for an audio thread.
 std::atomic<uint32_t> nextSeed { std::random_device {}() };
 
-/** 23 bits. The state is always odd: an even one shortens the sequence, down to a constant. */
-float nextRandom()
+// Not one for each thread: in a loaded plug-in, a thread's first use of such a variable allocates.
+std::atomic<RandomNoise> sharedNoise { RandomNoise() };
+static_assert (decltype (sharedNoise)::is_always_lock_free);
+
+/** Threads that draw at the same moment get the same number, which nobody can hear; neither waits for the other. */
+template <typename Draw>
+float drawShared (Draw draw)
 {
-    thread_local uint32_t state = 0;
-
-    if (state == 0)
-        state = nextSeed.fetch_add (0x9E3779B9u, std::memory_order_relaxed) | 1u;
-
-    return float (state = (state * 48271u) & 0x7FFFFFu);
+    RandomNoise noise = sharedNoise.load (std::memory_order_relaxed);
+    const float value = (noise.*draw)();
+    sharedNoise.store (noise, std::memory_order_relaxed);
+    return value;
 }
 } // namespace
 
-float randomBipolar() { return nextRandom() * 2.3841860752327193e-07f - 1.0f; }
-float randomUnipolar() { return nextRandom() * 1.1920930376163597e-07f; }
+RandomNoise::RandomNoise() : state (nextSeed.fetch_add (0x9E3779B9u, std::memory_order_relaxed) | 1u) {}
 
-void fillRandomBipolar (float* values, int64_t count)
-{
-    std::generate_n (values, count, [] { return nextRandom() * 0x1p-22f - 1.0f; });
-}
+float randomBipolar() { return drawShared (&RandomNoise::nextBipolar); }
+float randomUnipolar() { return drawShared (&RandomNoise::nextUnipolar); }
+void fillRandomBipolar (float* values, int64_t count) { RandomNoise().fillBipolar (values, count); }
 
 void TempoLfo::setRate (bool synced, float v, const HostContext& context)
 {

@@ -19,9 +19,31 @@ struct NoiseLcg16
     float nextBipolar() { return bipolar (nextUnipolar()); }
 };
 
-/** Noise that differs from run to run; each thread has its own sequence. */
+/** Noise that differs from run to run and from one instance to the next. */
+class RandomNoise
+{
+public:
+    RandomNoise();
+
+    float nextBipolar() { return next() * 2.3841860752327193e-07f - 1.0f; }
+    float nextUnipolar() { return next() * 1.1920930376163597e-07f; }
+
+    void fillBipolar (float* values, int64_t count)
+    {
+        std::generate_n (values, count, [this] { return next() * 0x1p-22f - 1.0f; });
+    }
+
+private:
+    float next() { return float (state = (state * 48271u) & 0x7FFFFFu); }
+
+    uint32_t state; ///< always odd: an even one shortens the sequence, down to a constant
+};
+
+/** The same from a sequence that all threads share. For a draw now and then; noise at audio rate owns its sequence. */
 float randomBipolar();
 float randomUnipolar();
+
+/** From a new sequence. */
 void fillRandomBipolar (float* values, int64_t count);
 
 /** Says when work that need not be done for every sample is due: at once, then every `period` frames. */

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "synthfx/core/Laws.h"
+#include "synthfx/core/Quad.h"
 
+#include <utility>
 #include <vector>
 
 namespace Belvik::Qz4M
@@ -46,7 +48,7 @@ public:
     /** Linear interpolation between a sample and the one before it. */
     Sample read (int delay, float towardsOlder) const
     {
-        const Sample* cell = &cells[size_t (indexOf (delay))];
+        const Sample* cell = from (delay);
         return lerp (cell[0], cell[1], towardsOlder);
     }
 
@@ -59,15 +61,40 @@ public:
         return read (whole, float (delay - Real (whole)));
     }
 
+    /** Four reads from a line of float. */
+    Quad read (QuadInt delays, Quad towardsOlder) const
+    {
+        const QuadInt indices = indexOf (delays);
+        const auto cell = [&] (int lane) { return &cells[unsigned (indices[lane])]; };
+        const Quad front = loadPairs (cell (0), cell (1)), back = loadPairs (cell (2), cell (3));
+        return lerpEach (__builtin_shufflevector (front, back, 0, 2, 4, 6),
+                         __builtin_shufflevector (front, back, 1, 3, 5, 7), towardsOlder);
+    }
+
+    /** Each side at a delay of its own: from a line of Stereo its own lane, from one of float the same signal. */
+    Stereo readSides (Stereo delays) const
+    {
+        const auto [indices, part] = locate (delays);
+        return lerpEach (gather (indices, 0), gather (indices, 1), part);
+    }
+
     /** The sum of two reads half a sample apart, whose treble loss varies less with the fraction than that of one. */
     Sample readTwice (float delay) const
     {
         delay = limit (delay);
         const auto whole = int (delay);
-        const float part = delay - float (whole), beyond = std::max (part - 0.5f, 0.0f);
-        const Sample* cell = &cells[size_t (indexOf (whole))];
-        return cell[0] * (1.5f - 2.0f * part + beyond) + cell[1] * (0.5f + 2.0f * (part - beyond)) + cell[2] * beyond;
+        const Sample* cell = from (whole);
+        return interpolateTwice (cell[0], cell[1], cell[2], delay - float (whole));
     }
+
+    Stereo readSidesTwice (Stereo delays) const
+    {
+        const auto [indices, part] = locate (delays);
+        return interpolateTwice (gather (indices, 0), gather (indices, 1), gather (indices, 2), part);
+    }
+
+    /** A sample and the two before it. */
+    const Sample* from (int delay) const { return &cells[size_t (indexOf (delay))]; }
 
 private:
     static constexpr int guardCells = 2;
@@ -78,7 +105,38 @@ private:
         return std::min (std::max (Real (0), delay), Real (cellCount - 1));
     }
 
-    int indexOf (int delay) const { return newest + delay - (newest + delay >= cellCount ? cellCount : 0); }
+    /** Of one delay or of several as lanes. */
+    template <typename Delay>
+    Delay indexOf (Delay delay) const
+    {
+        const Delay index = newest + delay;
+        return index - (index >= cellCount ? cellCount : 0);
+    }
+
+    template <typename Value, typename Part>
+    static Value interpolateTwice (Value near, Value middle, Value far, Part part)
+    {
+        const Part pastHalf = part - 0.5f, beyond = pastHalf > 0.0f ? pastHalf : Part {};
+        return near * (1.5f - 2.0f * part + beyond) + middle * (0.5f + 2.0f * (part - beyond)) + far * beyond;
+    }
+
+    std::pair<StereoInt, Stereo> locate (Stereo delays) const
+    {
+        const Stereo longest = both (float (cellCount - 1)), raised = aboveZero (delays);
+        const Stereo held = raised < longest ? raised : longest;
+        const StereoInt whole = truncated (held);
+        return { indexOf (whole), held - toFloat (whole) };
+    }
+
+    Stereo gather (StereoInt indices, size_t older) const
+    {
+        const Sample &left = cells[unsigned (indices[0]) + older], &right = cells[unsigned (indices[1]) + older];
+
+        if constexpr (std::is_same_v<Sample, Stereo>)
+            return Stereo { left[0], right[1] };
+        else
+            return Stereo { left, right };
+    }
 
     void store (int index, Sample x)
     {

@@ -125,8 +125,7 @@ void DoubleVibrato::render (Block block)
                 taps.steer (nextDelays(), clock.period);
 
             line.write (x);
-            const Stereo delays = taps.next();
-            const Stereo wet { line.read (delays[0])[0], line.read (delays[1])[1] };
+            const Stereo wet = line.readSides (taps.next());
             return lerp (x, wet * wetGain.next() + crossModulate (x, wet), mix.next() * (1.0f - bypass.next()));
         });
 }

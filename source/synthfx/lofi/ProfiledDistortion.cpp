@@ -334,12 +334,10 @@ void ProfiledDistortion::runLastStage (FrameRun& run)
     if (curve == TubeStage::diodes)
         return runDiodes (run);
 
-    run.filter (preLowShelf);
-    run.filter (preHighShelf);
+    run.filter (preLowShelf, preHighShelf);
     const FrameRun emphasised = run;
     curve == TubeStage::vinyl ? runGroove (run) : stage.shape (run, drive);
-    run.filter (postHighShelf);
-    run.filter (postLowShelf);
+    run.filter (postHighShelf, postLowShelf);
     stage.filter (run);
 
     if (curve == TubeStage::differentiate)
@@ -354,10 +352,9 @@ void ProfiledDistortion::renderRun (Block block, int start, int length)
     for (int i = 0; i < length; ++i)
     {
         const Stereo x = block.read (start + i);
-        band.frames[i] = lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next());
+        band.frames[i] = highCut.biquad.processFixed (lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next()));
     }
 
-    band.filter (highCut.biquad);
     FrameRun shaped = band;
 
     for (auto* stage : { &stages[0], &stages[1] })

@@ -132,13 +132,11 @@ void TubeStage::shapeWith (FrameRun& run, Glide masterDrive, Shaper&& shaper)
                         presence = std::min (1.0f, 5.0f * masterDrive.current);
 
             if (! settings.oversamples)
-                return shaper (x, drive, presence);
+                return dcBlocker.highPass (shaper (x, drive, presence));
 
             const Stereo between = shaper (0.5f * (x + std::exchange (previousInput, x)), drive, presence);
-            return 0.5f * (between + shaper (x, drive, presence));
+            return dcBlocker.highPass (0.5f * (between + shaper (x, drive, presence)));
         });
-
-    run.transform ([this] (Stereo x) { return dcBlocker.highPass (x); });
 }
 
 void TubeStage::shape (FrameRun& run, Glide masterDrive)

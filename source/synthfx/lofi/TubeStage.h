@@ -22,6 +22,12 @@ struct FrameRun
         transform ([&] (Stereo x) { return biquad.processFixed (x); });
     }
 
+    /** One biquad alone waits for its own feedback; a second fills the gaps. */
+    void filter (SmoothedBiquad& first, SmoothedBiquad& second)
+    {
+        transform ([&] (Stereo x) { return second.processFixed (first.processFixed (x)); });
+    }
+
     Stereo frames[longest];
     int length;
 };

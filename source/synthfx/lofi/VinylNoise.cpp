@@ -53,9 +53,12 @@ void VinylNoise::reset()
 
     clickResonance.setPeaking (true, presenceHertz, 2.0f, 2.0f, 1.0f, sampleRate);
     presence.setPeaking (true, presenceHertz, decibelsToGain (7.0f), 0.15f, 1.0f, sampleRate);
-    rumbleFilter.setLowPass (true, 70.0f, 0.7f, 1.0f, sampleRate);
-    crackleFilter.setLowPass (true, 500.0f, 0.7f, 1.0f, sampleRate);
     setTone (true, 0.5f);
+
+    SmoothedBiquad crackleFilter;
+    crackleFilter.setLowPass (true, 500.0f, 0.7f, 1.0f, sampleRate);
+    sourceFilters.setLowPass (true, 70.0f, 0.7f, 1.0f, sampleRate);
+    sourceFilters.copyRightSide (crackleFilter);
 
     hissFilter = { cutoffAt (8000.0f) };
     surfaceFilter = { cutoffAt (presenceHertz) };
@@ -66,6 +69,8 @@ void VinylNoise::reset()
 
 void VinylNoise::apply (int slot, float v)
 {
+    levels[slot] = v * v;
+
     switch (slot)
     {
         case depthSlot:
@@ -199,14 +204,14 @@ inline float VinylNoise::nextHum (float amount)
 inline Stereo VinylNoise::nextNoise (float amount)
 {
     float draws[drawCount];
-    fillRandomBipolar (draws, drawCount);
+    random.fillBipolar (draws, drawCount);
 
     const float chance = 0.5f + 0.5f * draws[eventDraw], pop = nextPop (chance, amount);
     const float muffledPop = pops.isMuffled ? 0.25f * pop : 0.0f;
-    const float rumble = rumbleLowCut.highPass (
-        rumbleFilter.processSample ((draws[rumbleDraw] + muffledPop) * baseLevel) * 8.0f * levelOf (rumbleSlot));
-    const Stereo crackle =
-        nextCrackle (chance, crackleFilter.processSample ((draws[crackleDraw] + muffledPop) * baseLevel));
+    const Stereo sources =
+        sourceFilters.processFixed ((Stereo { draws[rumbleDraw], draws[crackleDraw] } + muffledPop) * baseLevel);
+    const float rumble = rumbleLowCut.highPass (sources[0] * 8.0f * levelOf (rumbleSlot));
+    const Stereo crackle = nextCrackle (chance, sources[1]);
     const Stereo hiss =
         Stereo { draws[leftHissDraw], draws[rightHissDraw] } * (baseLevel * amount * 0.015f * levelOf (hissSlot));
     const Stereo click = nextClick (chance, amount) * (0.5f + 0.5f * draws[clickDraw]);

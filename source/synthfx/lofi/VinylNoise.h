@@ -75,7 +75,7 @@ private:
     void render (Block) override;
     void settle() override;
 
-    float levelOf (int slot) const { return square (valueOf (slot)); }
+    float levelOf (int slot) const { return levels[slot]; }
     bool isCrackling() const { return density > 0.005f; }
     void setTone (bool reset, float tone);
     void wander();
@@ -88,14 +88,17 @@ private:
     float nextHum (float amount);
     Stereo nextNoise (float amount);
 
+    RandomNoise random;
     Gate gate;
     Pops pops;
     Clicks clicks;
     ControlClock depthClock, densityClock;
-    SmoothedBiquad clickResonance, presence, rumbleFilter, crackleFilter, lowShelf, highShelf;
+    SmoothedBiquad clickResonance, presence, lowShelf, highShelf;
+    SmoothedBiquad sourceFilters; ///< the rumble's on the left, the crackle's on the right
     OnePole<Stereo> hissFilter, surfaceFilter;
     OnePole<float> depth, rumbleLowCut, humLowCut;
     Ring<float> crackleLine;
+    float levels[depthOffsetSlot + 1] {};
     float setDepth = 0.0f, wantedDepth = 0.0f, baseLevel = 0.0f, following = 0.0f, release = 1.0f;
     float density = 0.0f, longestClickGap = 0.0f, humPhase = 0.0f;
     bool depthWasWritten = false;

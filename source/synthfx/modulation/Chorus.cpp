@@ -65,7 +65,7 @@ void Chorus::render (Block block)
             const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
             const Stereo shape = isRounded ? (3.0f - 2.0f * triangle) * triangle * triangle : triangle;
             const Stereo delays = shape * depth.next() + delay.next();
-            const Stereo taps { line.readTwice (delays[0]), line.readTwice (delays[1]) };
+            const Stereo taps = line.readSidesTwice (delays);
             line.write (feedback.next() * sum (taps) + send.next() * sum (x));
             return dry.next() * x + trebleLift.lowPass (taps);
         });

@@ -47,9 +47,7 @@ bool Flanger::handleMessage (uint32_t code, void*, int64_t)
 
 void Flanger::reset()
 {
-    for (auto& line : lines)
-        line.resize (int (0.04f * sampleRate));
-
+    line.resize (int (0.04f * sampleRate));
     clear (lfo, taps, lowCut, triggerFade, wasTriggered);
     trebleLift = { 1.32f };
 }
@@ -117,13 +115,8 @@ void Flanger::steerTaps (float increment, int frames)
 
 inline Stereo Flanger::processFrame (Stereo x)
 {
-    const Stereo sent = lowCut.highPass (x + 0.25f * cubicClip (feedback.next() * trebleLift.state));
-    lines[0].write (sent[0]);
-    lines[1].write (sent[1]);
-
-    const Stereo delays = taps.next();
-    const Stereo delayed { lines[0].readTwice (delays[0]), lines[1].readTwice (delays[1]) };
-    return trebleLift.lowPass (0.5f * delayed) * wet.next() + x * dry.next();
+    line.write (lowCut.highPass (x + 0.25f * cubicClip (feedback.next() * trebleLift.state)));
+    return trebleLift.lowPass (0.5f * line.readSidesTwice (taps.next())) * wet.next() + x * dry.next();
 }
 
 void Flanger::render (Block block)

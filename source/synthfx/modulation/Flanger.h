@@ -46,7 +46,7 @@ private:
     void steerTaps (float increment, int frames);
     Stereo processFrame (Stereo x);
 
-    Ring<float> lines[2];
+    Ring<Stereo> line;
     SweepLfo lfo;
     StereoRamp taps;
     Glide dry, wet, delay, depth, feedback, wave, offset;

@@ -71,8 +71,7 @@ inline Stereo JunoChorus::playBack()
     const float triangle = std::abs (float (lfo.phase)), shape = 0.5f * (3.0f - triangle) * triangle;
     const float swing = depth.lowPass (wantedDepth) * (range.state[1] - range.state[0]);
     const Stereo delays = range.state[0] + swing * Stereo { shape, 1.0f - shape };
-    return outputFilters[1].lowPass (
-        outputFilters[0].lowPass (Stereo { line.read (delays[0]), line.read (delays[1]) }));
+    return outputFilters[1].lowPass (outputFilters[0].lowPass (line.readSides (delays)));
 }
 
 void JunoChorus::render (Block block)
@@ -92,7 +91,7 @@ void JunoChorus::render (Block block)
     block.transform (
         [this] (Stereo input)
         {
-            const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * randomBipolar() : 0.0f);
+            const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * random.nextBipolar() : 0.0f);
             record (x);
             const float dry = 1.0f - wet.lowPass (wantedWet);
             return lerp (both (x), playBack(), wet.state) * (1.75f - 0.75f * dry * dry * dry);

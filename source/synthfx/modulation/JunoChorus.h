@@ -35,6 +35,7 @@ private:
     OnePole<float> inputFilters[2], depth, wet;
     OnePole<Stereo> outputFilters[2];
     OnePole<Stereo> range; ///< the shortest and the longest delay
+    RandomNoise random;
     Stereo wantedRange {};
     float wantedDepth = 1.0f, wantedWet = 0.0f, noiseLevel = 0.0f;
     bool isEngaged = false;

@@ -112,8 +112,8 @@ private:
         if (beyond <= 0.0f)
             return 2.0f * line.read (whole, part + 0.5f * halfSpeed);
 
-        return line.at (whole) * (1.0f - part) + line.at (whole + 1) * (2.0f - halfSpeed)
-               + line.at (whole + 2) * beyond;
+        const Sample* cell = line.from (whole);
+        return cell[0] * (1.0f - part) + cell[1] * (2.0f - halfSpeed) + cell[2] * beyond;
     }
 
     float position = 1.0f, increment = 0.0f;

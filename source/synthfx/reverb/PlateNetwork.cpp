@@ -45,7 +45,7 @@ void PlateNetwork::prepare (float rate)
         rightTaps[i] = starts[tapped[i]] + scaled (rightTapPlaces[i]) - 1;
     }
 
-    diffusers.resize (diffuserBorders.back());
+    diffusers.resize (diffuserBorders.back() + 1);
     tank.resize (place);
     inputBand = {};
     damping = {};

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "synthfx/core/Quad.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/reverb/SegmentedLine.h"
+#include "synthfx/reverb/SlidingLine.h"
 
 #include <array>
 
@@ -27,13 +28,13 @@ public:
         x = inputBand.process (x);
 
         for (size_t i = 0; i < 4; ++i)
-            x = diffusers.diffuse (diffuserBorders[i], diffuserBorders[i + 1], x, diffuserGains[i / 2]);
+            x = diffuse (i, x);
 
         return x + decay * swapped (readEnds (secondDelay));
     }
 
     /** `depth` is the share by which the sweeps shorten the allpasses. */
-    Stereo circulate (Stereo x, float depth)
+    [[gnu::always_inline]] Stereo circulate (Stereo x, float depth)
     {
         const Quad delayed = readSwept (depth);
         x = allpass (firstAllpass, Stereo { delayed[0], delayed[1] }, x, -firstGain);
@@ -60,6 +61,14 @@ private:
     using Taps = std::array<int, 7>;
 
     Stereo readEnds (Element element) { return Stereo { tank[ends[element][0]][0], tank[ends[element][1]][1] }; }
+
+    /** Each writes where the one before it has just read. */
+    float diffuse (size_t section, float x)
+    {
+        const float gain = diffuserGains[section / 2], y = diffusers[diffuserBorders[section + 1]] - gain * x;
+        diffusers[diffuserBorders[section]] = x + gain * y;
+        return y;
+    }
 
     /** Taps listen to the inside of these sections, so unlike the diffusers they must have this very form. */
     Stereo allpass (Element element, Stereo delayed, Stereo x, float gain)
@@ -93,8 +102,8 @@ private:
                - (tank[at[4]][1 - half] + tank[at[5]][1 - half] + tank[at[6]][1 - half]);
     }
 
-    SegmentedLine<float> diffusers;
-    SegmentedLine<Stereo> tank;
+    SlidingLine<float> diffusers;
+    SlidingLine<Stereo> tank;
     std::array<int, 5> diffuserBorders {};
     int starts[elements] {}, ends[elements][2] {};
     Taps leftTaps {}, rightTaps {};

@@ -20,8 +20,14 @@ struct qvParameterTypeOctavesMix : qvParameterTypeFloat
     /** Of a pair as it is shown, the second number is the value. */
     float textToValue (const char* text, float current) const override
     {
-        const auto slash = std::string_view (text != nullptr ? text : "").find ('/');
-        return qvParameterTypeFloat::textToValue (slash != std::string_view::npos ? text + slash + 1 : text, current);
+        const float second = readNumberAfter ('/', text);
+
+        if (std::isnan (second))
+            return qvParameterTypeFloat::textToValue (text, current);
+
+        // The text rounds down, so the value must not fall short by a bit.
+        const float share = std::clamp (second, min, max), v = share / 100.0f;
+        return 100.0f * v < share ? std::nextafter (v, 1.0f) : v;
     }
 };
 
@@ -69,12 +75,6 @@ const std::initializer_list<ParameterDescriptor> grainRows {
 
 constexpr float shimmerSeconds = 0.75f;
 constexpr auto unchanged = [] (float x) { return x; };
-
-inline Quad readLanes (const Ring<float>& line, QuadInt delays, Quad parts)
-{
-    const auto read = [&] (int lane) { return line.read (delays[lane], parts[lane]); };
-    return Quad { read (0), read (1), read (2), read (3) };
-}
 } // namespace
 
 PlateReverb::PlateReverb (qvDSP_Parent* parent, HostContext* hostContext, Rows shimmerRows, Rows ownRows)
@@ -149,7 +149,7 @@ void OctaveShifter::prepare (float rate)
 inline float OctaveShifter::process (float x, float feedback)
 {
     const Quad behind = toFloat (delays), ahead = float (line.size()) - behind;
-    const float y = gain * sum (readLanes (line, delays, Quad {} + 0.5f) * (behind < ahead ? behind : ahead));
+    const float y = gain * sum (line.read (delays, Quad {} + 0.5f) * (behind < ahead ? behind : ahead));
     delays = (delays > 0 ? delays : line.size()) - 1;
     line.write (x + feedback * y);
     return y;
@@ -210,7 +210,7 @@ void ModReverb::GranularVoice::spawn (Grains& grains, int lane, const GrainSetti
 
 inline Quad ModReverb::GranularVoice::play (Grains& grains) const
 {
-    const Quad samples = readLanes (line, grains.delay, grains.part);
+    const Quad samples = line.read (grains.delay, grains.part);
 
     constexpr int highestSpeed = 4; // added so that truncation rounds down
     const Quad moved = grains.part + grains.drift;
