@@ -17,31 +17,47 @@ void TouchKnobRingValuePainter::Paint (Graphics& g, Area bounds, double value)
     look.FillRingSegment (g, centre, TouchColours::KnobValue, outer - 2, inner, arc.start, arc.end);
 }
 
-void TouchKnobRotatingImagePainter::Paint (Graphics& g, Area bounds, double value)
+float TouchKnobRotatingImagePainter::GetAngle (double value) const
+{
+    return GetRotaryArcAngles (false, value, arcDegrees).end;
+}
+
+juce::AffineTransform TouchKnobRotatingImagePainter::Place (const juce::Image& image, Area bounds, float angle) const
 {
     // One factor fits both images, so that they keep their proportions to each other.
-    const auto extent = background.getBounds().getUnion (pointer.getBounds()).toFloat();
-    if (extent.isEmpty() || bounds.isEmpty())
+    const auto extent = background.getBounds().getUnion (pointer.getBounds()).getUnion ({ 1, 1 }).toFloat();
+    const auto fit =
+        std::min (float (bounds.getWidth()) / extent.getWidth(), float (bounds.getHeight()) / extent.getHeight());
+
+    return juce::AffineTransform::translation (-image.getBounds().getCentre())
+        .rotated (angle)
+        .scaled (imageScale * fit)
+        .translated (bounds.getCentre());
+}
+
+std::optional<Area> TouchKnobRotatingImagePainter::GetValueArea (Area bounds, double value) const
+{
+    const auto ink = pointerInk.toFloat().transformedBy (Place (pointer, bounds, GetAngle (value)));
+    return ink.getSmallestIntegerContainer().expanded (2);
+}
+
+void TouchKnobRotatingImagePainter::Paint (Graphics& g, Area bounds, double value)
+{
+    if (bounds.isEmpty())
         return;
 
-    const auto scale =
-        imageScale
-        * std::min (float (bounds.getWidth()) / extent.getWidth(), float (bounds.getHeight()) / extent.getHeight());
-    const auto draw = [&] (const juce::Image& image, Area ink, float angle)
+    const auto draw = [&] (const juce::Image& image, float angle)
     {
         const Graphics::ScopedSaveState state (g);
-        const auto placement = juce::AffineTransform::translation (-image.getBounds().getCentre())
-                                   .rotated (angle)
-                                   .scaled (scale)
-                                   .translated (bounds.getCentre());
-        g.reduceClipRegion (ink.toFloat().transformedBy (placement).getSmallestIntegerContainer().expanded (1));
-        g.addTransform (placement);
+        g.addTransform (Place (image, bounds, angle));
         DrawPicture (g, image, {});
     };
 
+    const Graphics::ScopedSaveState state (g);
     g.setOpacity (1);
-    draw (background, background.getBounds(), 0);
-    draw (pointer, pointerInk, GetRotaryArcAngles (false, value, arcDegrees).end);
+    draw (background, 0);
+    g.reduceClipRegion (*GetValueArea (bounds, value));
+    draw (pointer, GetAngle (value));
 }
 
 void TouchSliderBarPainter::Paint (Graphics& g, Area bounds, double value)

@@ -11,6 +11,12 @@ public:
     virtual ~SliderPainter() = default;
     virtual void Paint (juce::Graphics&, juce::Rectangle<int> bounds, double value) = 0;
 
+    /** The part of the face that shows this value, for a painter whose face is otherwise always the same. */
+    virtual std::optional<juce::Rectangle<int>> GetValueArea (juce::Rectangle<int> bounds, double value) const
+    {
+        return {};
+    }
+
     /** The pixels of a drag that sweep the whole range, on a control of that length. */
     virtual int GetDragLength (int length) { return length; }
 };
@@ -44,8 +50,12 @@ public:
     }
 
     void Paint (juce::Graphics&, juce::Rectangle<int>, double value) override;
+    std::optional<juce::Rectangle<int>> GetValueArea (juce::Rectangle<int>, double value) const override;
 
 private:
+    juce::AffineTransform Place (const juce::Image&, juce::Rectangle<int> bounds, float angle) const;
+    float GetAngle (double value) const;
+
     juce::Image background, pointer;
     juce::Rectangle<int> pointerInk = GetInkBounds (pointer); // turning pixels is dear, and a needle has few
     double arcDegrees;

@@ -95,7 +95,15 @@ void TouchSliderBase::OnValueChanged()
     if (showValueText)
         TouchSliderBase::SetValueLabelText (valueTextFunction ? valueTextFunction (float (value.Get()))
                                                               : GetValueText());
-    repaint();
+    repaint (paintedValueArea);
+    repaint (GetValueArea());
+}
+
+juce::Rectangle<int> TouchSliderBase::GetValueArea() const
+{
+    const auto part =
+        painter != nullptr ? painter->GetValueArea (GetPaintBounds(), GetNormalisedValue (*this)) : std::nullopt;
+    return part.value_or (getLocalBounds());
 }
 
 juce::Rectangle<int> TouchSliderBase::GetPaintBounds() const
@@ -105,6 +113,8 @@ juce::Rectangle<int> TouchSliderBase::GetPaintBounds() const
 
 void TouchSliderBase::paint (juce::Graphics& g)
 {
+    paintedValueArea = GetValueArea();
+
     if (painter != nullptr)
         painter->Paint (g, GetPaintBounds(), GetNormalisedValue (*this));
 }

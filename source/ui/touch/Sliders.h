@@ -92,6 +92,7 @@ private:
     double GetFineStep() const { return fineIncrement != 0 ? fineIncrement : increment / 10; }
     double ToDisplayNumber (double position) const;
     double TypedNumberToValue (float number) const;
+    juce::Rectangle<int> GetValueArea() const;
     void TypeDigit (int digit);
     void ToggleTypedSign();
     void CommitTypedNumber();
@@ -107,6 +108,7 @@ private:
     std::optional<juce::String> typedText; // covers `labelText` while a number is being typed
     std::optional<Drag> drag;
     std::unique_ptr<SliderPainter> painter;
+    juce::Rectangle<int> paintedValueArea;
     TouchGesturesProcessor gestures { this, TouchGestureFlags::All };
 };
 
