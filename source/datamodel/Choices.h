@@ -14,3 +14,15 @@ inline int GetNumChoices (const DataModelElementIndexAccessor& element)
     constexpr unsigned mostChoices = 65536;
     return element.HasTextForValue() && element.GetMaxIndex() < mostChoices ? int (element.GetMaxIndex()) + 1 : 0;
 }
+
+/** False when the texts are what they were. Automation arrives as "anything may have changed", and must not make a list
+    fill itself again. */
+inline bool UpdateChoices (juce::StringArray& texts, const DataModelElementIndexAccessor& element)
+{
+    juce::StringArray now;
+    for (int position = 0, count = GetNumChoices (element); position < count; ++position)
+        now.add (element.GetTextForIndex (unsigned (position)));
+
+    texts.swapWith (now);
+    return texts != now;
+}

@@ -1,5 +1,5 @@
+#include "datamodel/Choices.h"
 #include "ui/controls/ComboBoxes.h"
-#include "ui/widgets/Choices.h"
 #include "ui/widgets/Widget.h"
 
 /** A drop-down list of the texts of a stepped element. */

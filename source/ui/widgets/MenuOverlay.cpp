@@ -1,7 +1,7 @@
 #include "ui/touch/MenuOverlay.h"
 
+#include "datamodel/Choices.h"
 #include "datamodel/DataModelToMenuItem.h"
-#include "ui/widgets/Choices.h"
 #include "ui/widgets/TouchWidget.h"
 
 /** A full-height menu of the choices that an element has when the page is built. */

@@ -1,5 +1,5 @@
+#include "datamodel/Choices.h"
 #include "ui/touch/ComboBox.h"
-#include "ui/widgets/Choices.h"
 #include "ui/widgets/Widget.h"
 
 /** Shows the current choice of a stepped element, and takes another by its number on the keypad. It has no menu of its
