@@ -1,5 +1,6 @@
 // What a busy page costs the host's message thread: 100 controls and 20 meters, painted into an image.
 #include "support/CoreShare.h"
+#include "support/ScratchFolder.h"
 #include "ui/RepaintLog.h"
 #include "ui/TestPage.h"
 #include "ui/touch/BarSliders.h"
@@ -43,7 +44,6 @@ struct MeterPictures
 {
     MeterPictures()
     {
-        folder.createDirectory();
         Write ("off", juce::Colours::darkgrey);
         Write ("on", juce::Colours::green);
     }
@@ -59,9 +59,8 @@ struct MeterPictures
         }
     }
 
-    ~MeterPictures() { folder.deleteRecursively(); }
-
-    const juce::File folder = juce::File::createTempFile ("");
+    const ScratchFolder scratch;
+    const juce::File folder { scratch.GetPath() };
 };
 
 std::string DescribeMeters()

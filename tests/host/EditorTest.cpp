@@ -15,6 +15,13 @@ constexpr int toolbarHeight = 35;
 const juce::Rectangle<int> page (960, 608), stopTimeDial (396, 440, 84, 96);
 const Place stopSymbol (480, 198), nextPresetInToolbar (339, 25);
 
+juce::MemoryBlock ToPng (const juce::Image& picture)
+{
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (picture, png);
+    return png.getMemoryBlock();
+}
+
 class HostWindow
 {
 public:
@@ -40,13 +47,7 @@ public:
     /** Does something, and waits until that part of the page looks different. */
     bool Changes (juce::Rectangle<int> onPage, const std::function<void()>& action) const
     {
-        const auto getPixels = [&]
-        {
-            juce::MemoryOutputStream png;
-            juce::PNGImageFormat().writeImageToStream (Capture (ToScreen (onPage)), png);
-            return png.getMemoryBlock();
-        };
-
+        const auto getPixels = [&] { return ToPng (Capture (ToScreen (onPage))); };
         const auto before = getPixels();
         action();
         return RunMessagesUntil ([&] { return getPixels() != before; });
@@ -117,10 +118,9 @@ TEST (Editor, AClickOnTheStopStopsTheSoundAtEveryScale)
 
         // For people to look at.
         RunMessagesFor (300);
-        juce::MemoryOutputStream png;
-        juce::PNGImageFormat().writeImageToStream (window.GetPicture(), png);
+        const auto png = ToPng (window.GetPicture());
         bundle.getSiblingFile ("editor-" + juce::String (juce::roundToInt (100 * scale)) + ".png")
-            .replaceWithData (png.getData(), png.getDataSize());
+            .replaceWithData (png.getData(), png.getSize());
 
         window.Click (stopSymbol);
         EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak == 0 && window.ShowsStopped(); })) << scale;

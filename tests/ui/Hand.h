@@ -1,5 +1,6 @@
 #pragma once
 
+#include "support/BareDisplay.h"
 #include "support/MessageLoop.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -120,11 +121,7 @@ private:
     static constexpr auto pointer = juce::MouseInputSource::InputSourceType::mouse;
     static constexpr int pauseMs = 1000;
     static inline juce::int64 clock = juce::Time::currentTimeMillis();
-
-    // Set before JUCE meets the display, this makes it report errors of the X server. Otherwise the first pop-up menu
-    // on a server without a window manager ends the process.
-    static inline const auto asApplication =
-        juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
+    static inline const auto asApplication = PoseAsApplication(); // before main, and so before any display
 
     /** Out of the way, else the display's own pointer joins in. */
     static void ParkPointer()
