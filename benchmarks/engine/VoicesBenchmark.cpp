@@ -25,21 +25,32 @@ std::string patchWithPairs (int count)
         numVoices, fmt::join (oscillators, ","), fmt::join (modulators, ","));
 }
 
+// Reading the clock is a system call that takes as long as a voice's whole tick, so it is read once in many blocks.
+constexpr int blocksAtOnce = 16;
+
 template <class F>
-double secondsOf (F work)
+double secondsOf (F block)
 {
     double const start = GetThreadSeconds();
-    work();
+
+    for (int i = 0; i < blocksAtOnce; ++i)
+        block();
+
     return GetThreadSeconds() - start;
 }
 
-/** Calls with the LFO and the oscillator of every voice, once for each control tick of a block. */
-template <class F>
-void forEachVoiceAndTick (std::vector<Vto::LayerVoice*> const& voices, F call)
+/** For each control tick of a block, one pass over all voices for each call, in the engine's order. */
+template <class... F>
+void forEachVoiceAndTick (std::vector<Vto::LayerVoice*> const& voices, F... calls)
 {
-    for (int frame = 0; frame < blockFrames; frame += tick)
+    auto const pass = [&voices] (auto call)
+    {
         for (auto* voice : voices)
             call (*voice->modulatorVoices[0], *voice->oscillatorVoices[0]);
+    };
+
+    for (int frame = 0; frame < blockFrames; frame += tick)
+        (pass (calls), ...);
 }
 
 // The kernels are the code of the two types: the LFO's wave, the sines' steps and their samples. All else counts as the
@@ -66,10 +77,14 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
         rig.instrument.process (nullptr, nullptr, out, blockFrames);
     };
 
-    auto runTypes = [buffers = rig.instrument.scratch.channels.data()] (auto& lfo, auto& osc)
+    auto runLfo = [] (auto& lfo, auto&)
     {
         lfo.updateModulation();
         benchmark::DoNotOptimize (lfo.getModulationValue (0));
+    };
+
+    auto runSines = [buffers = rig.instrument.scratch.channels.data()] (auto&, auto& osc)
+    {
         osc.updateFrequency (osc.key);
         osc.process (buffers, buffers, 0, tick);
     };
@@ -86,11 +101,11 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
     for (auto _ : state)
     {
         whole += secondsOf (renderBlock);
-        kernels += secondsOf ([&] { forEachVoiceAndTick (voices, runTypes); });
+        kernels += secondsOf ([&] { forEachVoiceAndTick (voices, runLfo, runSines); });
         kernels -= secondsOf ([&] { forEachVoiceAndTick (voices, askBase); });
     }
 
-    auto const blocks = (double) state.iterations();
+    auto const blocks = (double) state.iterations() * blocksAtOnce;
     state.counters["voices"] = (double) voices.size();
     state.counters["core%"] = 100 * whole / (blocks * blockFrames / InstrumentRig::rate);
     state.counters["engine%"] = 100 * (whole - kernels) / whole;
