@@ -13,15 +13,6 @@ constexpr int maxParameters = 128;
 
 bool hasBit (uint64_t const (&words)[2], int index) { return (words[index / 64] >> (index % 64) & 1) != 0; }
 
-enum Mode
-{
-    scaled,
-    bipolar,
-    centerScaled,
-    reverseScaled,
-    unipolar,
-    reverseUnipolar
-};
 constexpr char const* modeNames[] = { "Scaled",         "Bipolar",  "Center Scaled",
                                       "Reverse Scaled", "Unipolar", "Reverse Unipolar" };
 
@@ -38,8 +29,6 @@ struct Shaper
     char const* name;
     float (*curve) (float);
 };
-
-constexpr int linearShaper = 0;
 
 // clang-format off
 constexpr Shaper shapers[] = {
@@ -70,12 +59,6 @@ ModulationLink*& placeInList (ModulationLink*& first, NextLink next, ModulationL
     while (*place != nullptr && *place != link)
         place = &((*place)->*next);
     return *place;
-}
-
-void append (ModulationLink*& first, NextLink next, ModulationLink* link)
-{
-    link->*next = nullptr;
-    placeInList (first, next, nullptr) = link;
 }
 
 void takeOut (ModulationLink*& first, NextLink next, ModulationLink* link)
@@ -114,7 +97,7 @@ ModulationLinkModel readLink (picojson::value const& in)
     auto const read = [&] (char const* key, auto& field) { field = getMemberOr (in, key, field); };
 
     // The keys of older patches come first, so that the present ones win.
-    link.mode = getMemberOr (in, "b", false) ? bipolar : scaled;
+    link.mode = getMemberOr (in, "b", false) ? ModulationLink::bipolar : ModulationLink::scaled;
     read ("b", link.mode);
     read ("d", link.targetUid);
 
@@ -217,7 +200,9 @@ bool ModulationLink::connect (ModulationLink* link, ModulationSource* source, Mo
     link->source = source;
     link->target = target;
     link->serial = link->model->serial;
-    append (source->firstLink, &ModulationLink::nextOfSource, link);
+    link->parameter = link->model->parameter;
+    link->nextOfSource = nullptr;
+    placeInList (source->firstLink, &ModulationLink::nextOfSource, nullptr) = link;
     target->addLink (link);
     return true;
 }
@@ -230,49 +215,18 @@ void ModulationLink::unlink()
 
     takeOut (source->firstLink, &ModulationLink::nextOfSource, this);
     takeOut (target->firstIncoming, &ModulationLink::nextOfTarget, this);
-    target->hasIncoming = target->firstIncoming != nullptr;
 
     auto* const pool = source->pool;
     *this = {};
     pool->release (this);
 }
 
-void ModulationLink::apply (float& scale, float& offset, float value) const
+float ModulationLink::shape (float value) const
 {
-    if (model->shaper != linearShaper && (size_t) model->shaper < std::size (shapers))
-        value += (shapers[model->shaper].curve (value) - value) * model->shaperAmount;
+    if ((size_t) model->shaper >= std::size (shapers))
+        return value;
 
-    float amount = source->getModulationAmount();
-
-    // A bipolar amount rests at its centre, and below it turns the source upside down.
-    if (auto const bipolarMode = source->getBipolarMode(); bipolarMode != 0)
-    {
-        bool const upright = amount > 0.5f;
-        amount = upright ? 2 * amount - 1 : 1 - 2 * amount;
-
-        if (bipolarMode == 1)
-            value = (upright ? 1 + value : 1 - value) / 2;
-        else if (! upright)
-            value = 1 - value;
-    }
-
-    amount *= model->amount;
-    float const mapped = model->minimum + value * (model->maximum - model->minimum);
-    float const factor = 1 - amount + amount * mapped;
-
-    switch (model->mode)
-    {
-        case scaled: scale *= factor; break;
-        case bipolar: offset += amount * (mapped - 0.5f); break;
-        case centerScaled:
-            scale *= factor;
-            offset = offset * factor + 0.5f * (1 - factor);
-            break;
-        case reverseScaled: scale *= 1 - amount * mapped; break;
-        case unipolar: offset += amount * mapped; break;
-        case reverseUnipolar: offset -= amount * mapped; break;
-        default: break;
-    }
+    return value + (shapers[model->shaper].curve (value) - value) * model->shaperAmount;
 }
 
 ModulationLinksModel::ModulationLinksModel (ModulationLinksModel const& other) : IAbstractDataSource()
@@ -389,6 +343,10 @@ bool ModulationLinksModel::setState (picojson::value const& in)
     return true;
 }
 
+float ModulationSource::getModulationAmount() { return 1; }
+
+uint32_t ModulationSource::getBipolarMode() { return 0; }
+
 ModulationLink* ModulationSource::findLink (uint64_t serial)
 {
     ModulationGate const gate;
@@ -402,50 +360,58 @@ void ModulationSource::unlinkAll() { unlinkList (firstLink); }
 
 ModulationTarget::~ModulationTarget() { unlinkList (firstIncoming); }
 
+void ModulationTarget::setNumValues (size_t count)
+{
+    values.resize (count);
+    numLinkable = (int64_t) std::min<size_t> (count, maxParameters);
+    sums = std::make_unique<Sum[]> ((size_t) numLinkable);
+}
+
 void ModulationTarget::addLink (ModulationLink* link)
 {
     ModulationGate const gate;
-    append (firstIncoming, &ModulationLink::nextOfTarget, link);
-    hasIncoming = true;
+    auto** place = &firstIncoming;
+
+    while (*place != nullptr && (*place)->parameter <= link->parameter)
+        place = &(*place)->nextOfTarget;
+
+    link->nextOfTarget = std::exchange (*place, link);
+    due = true;
 }
 
-void ModulationTarget::removeAllLinks() { unlinkList (firstIncoming); }
-
-void ModulationTarget::applyLinks()
+void ModulationTarget::removeAllLinks()
 {
-    float scales[maxParameters], offsets[maxParameters]; // valid where linked has its bit
+    unlinkList (firstIncoming);
+    endOfGathered = nullptr; // a voice that ends in the middle of a tick must not leave its sums to the next note
+}
+
+void ModulationTarget::applyModulation() { modulate (*this); }
+
+bool ModulationTarget::gatherLinksAlone()
+{
+    ModulationGate const gate;
+    gatherLinks();
+    return endOfGathered != nullptr;
+}
+
+void ModulationTarget::followLinkedParameters()
+{
     uint64_t linked[2] {};
 
-    {
-        ModulationGate const gate;
+    for (auto* sum = sums.get(); sum != endOfGathered; ++sum)
+        linked[sum->index / 64] |= uint64_t (1) << (sum->index % 64);
 
-        for (auto* link = firstIncoming; link != nullptr; link = link->nextOfTarget)
-        {
-            auto const index = (uint64_t) link->model->parameter;
-            if (index >= maxParameters || ! link->model->enabled || ! link->source->sourceEnabled)
-                continue;
+    endOfLinked = endOfGathered != sums.get() ? endOfGathered : nullptr;
 
-            if (! hasBit (linked, (int) index))
-            {
-                linked[index / 64] |= uint64_t (1) << (index % 64);
-                scales[index] = 1;
-                offsets[index] = 0;
-            }
-
-            link->apply (scales[index], offsets[index], link->source->getModulationValue ((int) link->model->output));
-        }
-    }
-
+    // A parameter that has lost its last link gets one more sum, an empty one, and so returns to its base.
     for (int word = 0; word < 2; ++word)
+        for (auto lost = std::exchange (modulated[word], linked[word]) & ~linked[word]; lost != 0; lost &= lost - 1)
+            *endOfGathered++ = { (uint8_t) (word * 64 + __builtin_ctzll (lost)) };
+
+    if (firstIncoming == nullptr && endOfGathered == sums.get())
     {
-        // A parameter that has lost its last link returns to its base, once.
-        for (auto due = linked[word] | std::exchange (modulated[word], linked[word]); due != 0; due &= due - 1)
-        {
-            int const index = word * 64 + __builtin_ctzll (due);
-            float const base = getTargetBaseValue (index);
-            float const value = hasBit (linked, index) ? base * scales[index] + offsets[index] : base;
-            setTargetValue (index, std::clamp (std::isfinite (value) ? value : base, 0.0f, 1.0f));
-        }
+        due = false;
+        endOfGathered = nullptr;
     }
 }
 

@@ -6,10 +6,13 @@
 #include "engine/framework/Json.h"
 #include "engine/framework/Pools.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Ostrak
@@ -44,10 +47,21 @@ struct ModulationLinkModel
 /** A stored link at work: one source voice joined to one target. */
 struct ModulationLink
 {
+    enum Mode
+    {
+        scaled,
+        bipolar,
+        centerScaled,
+        reverseScaled,
+        unipolar,
+        reverseUnipolar
+    };
+
     ModulationSource* source = nullptr;
     ModulationTarget* target = nullptr;
     std::shared_ptr<ModulationLinkModel> model;
     uint64_t serial = 0;
+    int64_t parameter = 0; // the model's, for which the target was chosen
     ModulationLink *nextOfSource = nullptr, *nextOfTarget = nullptr;
 
     /** Takes a link from the pool of the source, and gives it back when the index is past the end. */
@@ -57,6 +71,11 @@ struct ModulationLink
 
     /** Adds its share to the factor and the offset of the parameter. */
     void apply (float& scale, float& offset, float value) const;
+
+private:
+    static constexpr int linearShaper = 0;
+
+    float shape (float value) const;
 };
 
 using ModulationLinkPool = LockFreePtrVectorPool<ModulationLink, DummyMutex>;
@@ -104,9 +123,9 @@ public:
     virtual bool isActive() { return true; }
     virtual ~ModulationSource() { unlinkAll(); }
     virtual float getModulationValue (int output) = 0;
-    virtual float getModulationAmount() { return 1; }
-    virtual uint32_t getBipolarMode() { return 0; }
-    virtual void updateModulation() {} // one control tick
+    virtual float getModulationAmount(); // 1, unless overridden
+    virtual uint32_t getBipolarMode();   // 0, unless overridden
+    virtual void updateModulation() {}   // one control tick
     ModulationLink* findLink (uint64_t serial);
     void unlinkAll();
 
@@ -115,21 +134,23 @@ public:
     ModulationLink* firstLink = nullptr;
 };
 
-/** The parameter values that a voice plays with, modulation included. */
+/** The parameter values that a voice plays with, modulation included.
+
+    Modulation takes two steps. Inside the gate the links are gathered into one sum for each parameter; outside it the
+    sums are applied to the base values, and the target hears of the results.
+*/
 class ModulationTarget
 {
 public:
-    explicit ModulationTarget (size_t numParameters) : values (numParameters) {}
+    explicit ModulationTarget (size_t numParameters) { setNumValues (numParameters); }
     virtual ~ModulationTarget(); // unlinks every incoming link
     virtual void addLink (ModulationLink* link);
     virtual void removeAllLinks();
+    virtual void applyModulation();
 
-    /** Most targets have no link, and pay no more than this test at every tick. */
-    virtual void applyModulation()
-    {
-        if (hasIncoming || (modulated[0] | modulated[1]) != 0)
-            applyLinks();
-    }
+    /** The first step of the next applyModulation, ahead of it. Passing the gate costs more than a link does, so the
+        caller holds it once for many targets. */
+    void gatherLinks();
 
     virtual void setTargetValue (int index, float value); // stores it
     virtual float getTargetValue (int index) { return paramValue (index); }
@@ -142,12 +163,128 @@ public:
 
     std::vector<float> values;
     uint64_t modulated[2] {};
-    ModulationLink* firstIncoming = nullptr;
-    std::atomic<bool> hasIncoming { false }; // may be read outside the gate
+    ModulationLink* firstIncoming = nullptr; // in the order of their parameters, then of their age
+
+    /** Before the first link. */
+    void setNumValues (size_t count);
+
+protected:
+    /** The work of applyModulation. It makes no virtual call for a Target whose two value functions are final. */
+    template <class Target>
+    static void modulate (Target& target);
 
 private:
-    void applyLinks();
+    /** What all links to one parameter make of its base value. */
+    struct Sum
+    {
+        uint8_t index = 0;
+        float scale = 1, offset = 0;
+    };
+
+    [[gnu::cold]] bool gatherLinksAlone(); // false when nothing is left to apply
+    [[gnu::cold]] void followLinkedParameters();
+
+    // It has links, or a parameter that has yet to return to its base. Written inside the gate, read outside too:
+    // most targets have no link, and pay no more than this test at every tick.
+    std::atomic<bool> due { false };
+
+    int64_t numLinkable = 0;
+    std::unique_ptr<Sum[]> sums;
+    Sum* endOfGathered = nullptr; // null once they are applied
+    Sum* endOfLinked = nullptr;   // the sums up to here are those that modulated stands for; null: look again
 };
+
+// What follows runs for each link of each voice at every tick, and is compiled into the loops over the voices.
+
+inline void ModulationLink::apply (float& scale, float& offset, float value) const
+{
+    if (model->shaper != linearShaper)
+        value = shape (value);
+
+    float amount = source->getModulationAmount();
+
+    // A bipolar amount rests at its centre, and below it turns the source upside down.
+    if (auto const bipolarMode = source->getBipolarMode(); bipolarMode != 0)
+    {
+        bool const upright = amount > 0.5f;
+        amount = upright ? 2 * amount - 1 : 1 - 2 * amount;
+
+        if (bipolarMode == 1)
+            value = (upright ? 1 + value : 1 - value) / 2;
+        else if (! upright)
+            value = 1 - value;
+    }
+
+    amount *= model->amount;
+    float const mapped = model->minimum + value * (model->maximum - model->minimum);
+    auto const factor = [&] { return 1 - amount + amount * mapped; };
+
+    switch (model->mode)
+    {
+        case scaled: scale *= factor(); break;
+        case bipolar: offset += amount * (mapped - 0.5f); break;
+        case centerScaled:
+            scale *= factor();
+            offset = offset * factor() + 0.5f * (1 - factor());
+            break;
+        case reverseScaled: scale *= 1 - amount * mapped; break;
+        case unipolar: offset += amount * mapped; break;
+        case reverseUnipolar: offset -= amount * mapped; break;
+        default: break;
+    }
+}
+
+inline void ModulationTarget::gatherLinks()
+{
+    if (! due)
+        return;
+
+    Sum* end = sums.get();
+    int64_t previous = -1;
+
+    for (auto* link = firstIncoming; link != nullptr; link = link->nextOfTarget)
+    {
+        auto const index = link->parameter;
+
+        if (index < 0 || index >= numLinkable || ! link->model->enabled || ! link->source->sourceEnabled)
+            continue;
+
+        if (std::exchange (previous, index) != index)
+        {
+            if (end->index != index)
+                endOfLinked = nullptr;
+
+            *end++ = { (uint8_t) index };
+        }
+
+        link->apply (end[-1].scale, end[-1].offset, link->source->getModulationValue ((int) link->model->output));
+    }
+
+    endOfGathered = end;
+
+    if (end != endOfLinked)
+        followLinkedParameters();
+}
+
+template <class Target>
+void ModulationTarget::modulate (Target& target)
+{
+    ModulationTarget& self = target;
+
+    if (! self.due || (self.endOfGathered == nullptr && ! self.gatherLinksAlone()))
+        return;
+
+    for (Sum const *sum = self.sums.get(), *end = std::exchange (self.endOfGathered, nullptr); sum != end; ++sum)
+    {
+        float const base = target.getTargetBaseValue (sum->index);
+        float value = base * sum->scale + sum->offset;
+
+        if (! (value >= 0 && value <= 1))
+            value = std::clamp (std::isfinite (value) ? value : base, 0.0f, 1.0f);
+
+        target.setTargetValue (sum->index, value);
+    }
+}
 
 /** A scope in which link lists and link models stand still. Any number of rendering threads may be inside; any other
     thread is inside alone, and only for a few pointer steps. Its holder may enter again. */

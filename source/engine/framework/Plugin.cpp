@@ -70,11 +70,6 @@ void InternalPlugin::setNumParameters (int count)
     }
 }
 
-float InternalPlugin::getParameter (int index)
-{
-    return index >= 0 && index < numParameterValues ? parameterValues[(size_t) index].load() : 0.0f;
-}
-
 void InternalPlugin::setParameter (int index, float value)
 {
     if (index < 0 || index >= numParameterValues || ! std::isfinite (value))

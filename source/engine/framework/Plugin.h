@@ -57,7 +57,10 @@ public:
     virtual bool isParameterBipolar (int index) { return false; }
     virtual void beginEdit (int index) {}
     virtual void endEdit (int index) {}
-    virtual float getParameter (int index);
+    virtual float getParameter (int index)
+    {
+        return index >= 0 && index < numParameterValues ? parameterValues[(size_t) index].load() : 0.0f;
+    }
     virtual void setParameter (int index, float value);
     virtual float getParameterValueFromText (int index, std::string const& text);
     virtual float getNormalizedParameterValue (int index, float displayValue);

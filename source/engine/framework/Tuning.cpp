@@ -235,13 +235,4 @@ bool TuningScale::setState (picojson::value const& in)
     *this = std::move (scale);
     return true;
 }
-
-TuningScale const& defaultTuningScale()
-{
-    static TuningScale const equalTemperament;
-    return equalTemperament;
-}
-
-// Made when the library is loaded, not by the first voice that asks.
-[[maybe_unused]] static auto const& madeAtLoad = defaultTuningScale();
 } // namespace Ostrak

@@ -36,7 +36,7 @@ private:
     void rebuild();
     float computeFrequency (int note) const;
     float interpolate (float note) const;
-    float extrapolate (float note) const; // from the last key up, and below the first
+    [[gnu::cold]] float extrapolate (float note) const; // from the last key up, and below the first
 
     std::string name, description;
     int baseNote;
@@ -64,5 +64,8 @@ inline float TuningScale::getIntervalRatio (float interval) const
     return interval < 0 ? low / high : high / low;
 }
 
-TuningScale const& defaultTuningScale(); // one per process, never changed
+inline TuningScale const equalTemperament; // made when the library is loaded, not by the first voice that asks
+
+/** One per process, never changed. */
+inline TuningScale const& defaultTuningScale() { return equalTemperament; }
 } // namespace Ostrak

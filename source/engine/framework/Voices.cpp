@@ -122,20 +122,6 @@ IVoiceManager::~IVoiceManager()
         delete voice;
 }
 
-// The call may take its voice out of the list, and may append others.
-template <class F>
-void IVoiceManager::forEachActiveVoice (F call)
-{
-    for (size_t i = 0; i < activeVoices.size();)
-    {
-        auto* const voice = activeVoices[i];
-        call (*voice);
-
-        if (i < activeVoices.size() && activeVoices[i] == voice)
-            ++i;
-    }
-}
-
 bool IVoiceManager::processReplacing (float** in, float** out, int offset, int frames)
 {
     for (int channel = 0; out != nullptr && channel < numOutputChannels; ++channel)
@@ -169,6 +155,11 @@ bool IVoiceManager::process (float** in, float** out, int offset, int frames)
             std::copy_n (out[channel % numGiven] + offset, frames, out[channel] + offset);
 
     return rendered;
+}
+
+void IVoiceManager::controlTick()
+{
+    forEachActiveVoice ([] (IVoice& voice) { voice.controlTick(); });
 }
 
 void IVoiceManager::resetAllVoices()

@@ -95,6 +95,8 @@ public:
     virtual bool processReplacing (float** in, float** out, int offset, int frames);
     virtual bool process (float** in, float** out, int offset, int frames);
 
+    virtual void controlTick(); // of every active voice, oldest first
+
     virtual IVoice* stealVoice (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent) { return nullptr; }
     virtual size_t getNumActiveVoices() const { return activeVoices.size(); }
     virtual size_t getVoiceLimit() const { return pool.items.size(); }
@@ -116,6 +118,7 @@ public:
     virtual void releaseVoice (IVoice* voice);
 
     IVoice* getActiveVoice (size_t i) const { return i < activeVoices.size() ? activeVoices[i] : nullptr; }
+    std::vector<IVoice*> const& getActiveVoices() const { return activeVoices; }
     IVoice* getLastActiveVoice() const { return activeVoices.empty() ? nullptr : activeVoices.back(); }
     size_t getNumVoices() const { return pool.items.size(); }
     IVoice* getVoice (size_t i) const; // voice i of the pool, free or not; null outside
@@ -134,6 +137,20 @@ public:
     int nextStamp() { return ++stampCounter; }
 
 protected:
+    /** The call may take its voice out of the list, and may append others. */
+    template <class F>
+    void forEachActiveVoice (F call)
+    {
+        for (auto* place = activeVoices.data(); place < activeVoices.data() + activeVoices.size();)
+        {
+            auto* const voice = *place;
+            call (*voice);
+
+            if (place < activeVoices.data() + activeVoices.size() && *place == voice)
+                ++place;
+        }
+    }
+
     int numOutputChannels, stampCounter = 0;
     std::vector<IVoice*> activeVoices; // capacity reserved, never grows beyond it
     LockFreePtrPool<IVoice, DummyMutex> pool;
@@ -141,8 +158,6 @@ protected:
 
 private:
     bool takeOutOfActiveVoices (IVoice* voice);
-    template <class F>
-    void forEachActiveVoice (F call);
 };
 
 template <class V>
@@ -164,6 +179,12 @@ public:
             slot->manager = this;
         }
         pool.top = pool.items.size();
+    }
+
+    // The voices' class is known here, so their tick is compiled into the loop.
+    [[gnu::flatten]] void controlTick() override
+    {
+        forEachActiveVoice ([] (IVoice& voice) { static_cast<V&> (voice).V::controlTick(); });
     }
 };
 } // namespace Ostrak

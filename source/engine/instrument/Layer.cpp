@@ -65,7 +65,7 @@ Layer::Layer (VtoInstrument* instrument, std::string const& uid)
                   [this] (float v)
                   { return zoneAt (v, settings) == 0 ? "None" : std::to_string (zoneAt (v, settings)); });
 
-    processor.values.resize (numLayerParameters); // all of them are modulated once for the layer
+    processor.setNumValues (numLayerParameters); // all of them are modulated once for the layer
     createPitchControls ({});
 }
 

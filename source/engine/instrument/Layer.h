@@ -153,6 +153,7 @@ private:
     void triggerAutomaticNote();
     bool renderPiece (float** in, float** out, int frames);
     bool addResidual (float** out, int frames);
+    void tickVoices() override;
     void aimGains();
     void resetGains();
     void clearMeterWhenSilent();

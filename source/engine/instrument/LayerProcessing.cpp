@@ -200,6 +200,17 @@ void Layer::processControlTick()
     VtoLayer::processControlTick();
 }
 
+// A note's own tick only catches up on links to its modulators and pitch controls, and most layers have none.
+void Layer::tickVoices()
+{
+    auto const wasLinked = [] (VtoPlugin const* plugin) { return plugin != nullptr && plugin->voicesWereLinked; };
+    auto const members = modulators.members();
+
+    if (feedbackPlugin != nullptr || wasLinked (this) || wasLinked (pitchControls)
+        || std::any_of (members.begin(), members.end(), wasLinked))
+        VtoLayer::tickVoices();
+}
+
 void Layer::globalControlTick()
 {
     if (pitchControls != nullptr)

@@ -30,7 +30,7 @@ float addWithGain (float const* __restrict fromLeft, float const* __restrict fro
 } // namespace
 
 LayerVoice::LayerVoice (Layer* layer)
-    : MacroVoice (layer, &layer->oscs, &layer->effects, &layer->modulators), layer (*layer)
+    : MacroVoice (layer, &layer->oscs, &layer->effects, &layer->modulators), layer (*layer), settings (layer->settings)
 {
 }
 
@@ -39,13 +39,14 @@ float LayerVoice::fadeStepFor (float ms) const { return ms > 0 ? 1000 / (layer.g
 void LayerVoice::clearState()
 {
     MacroVoice::clearState();
-    defaultFadeStep = fadeStepFor (layer.settings.stealVoiceFadeOutTimeMs);
+    defaultFadeStep = fadeStepFor (settings.stealVoiceFadeOutTimeMs);
 }
 
 void LayerVoice::start()
 {
     MacroVoice::start();
     envelopeGain = lastLeft = lastRight = 0;
+    setPitchOffsets ({});
 }
 
 void LayerVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
@@ -80,14 +81,17 @@ void LayerVoice::noteOff (uint8_t channel, uint8_t key, uint8_t velocity)
 {
     MacroVoice::noteOff (channel, key, velocity);
 
-    if (envelope == nullptr && layer.settings.noEnvFadeoutTimeMs > 0)
-        startFadeOut (fadeStepFor (layer.settings.noEnvFadeoutTimeMs));
+    if (envelope == nullptr && settings.noEnvFadeoutTimeMs > 0)
+        startFadeOut (fadeStepFor (settings.noEnvFadeoutTimeMs));
 }
 
 void LayerVoice::childDetached (Ostrak::IVoice* child)
 {
     if (child == envelope)
         envelope = nullptr;
+
+    if (child == pitchVoice)
+        setPitchOffsets ({});
 
     MacroVoice::childDetached (child);
 }
@@ -103,7 +107,7 @@ void LayerVoice::startFadeOut (float step)
     if (envelopeGain == 0) // nothing is heard, so nothing needs to fade
         step = 0;
 
-    if (! layer.settings.fastVoiceStealing)
+    if (! settings.fastVoiceStealing)
         MacroVoice::startFadeOut (step);
     else if (! finished)
         handOverToResidual (step);
@@ -124,52 +128,21 @@ void LayerVoice::resetFade()
 {
     MacroVoice::resetFade();
 
-    if (layer.settings.restoredVoiceFadeinTimeMs > 0)
-        startFadeIn (fadeStepFor (layer.settings.restoredVoiceFadeinTimeMs));
-}
-
-VtoPlugin::VtoVoice::PitchOffsets LayerVoice::getPitchOffsets()
-{
-    return pitchVoice != nullptr ? pitchVoice->getPitchOffsets() : PitchOffsets {};
+    if (settings.restoredVoiceFadeinTimeMs > 0)
+        startFadeIn (fadeStepFor (settings.restoredVoiceFadeinTimeMs));
 }
 
 bool LayerVoice::process (float**, float** out, int offset, int frames)
 {
-    if (finished)
-        return false;
-
     frames = std::min (frames, layer.instrument->scratch.size);
-
-    if (frames > 0)
-    {
-        float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
-        float const gainStep = (target - envelopeGain) / (float) frames;
-
-        if (envelopeGain == 1 && target == 1 && ! isFading() && effectVoices.empty())
-            addUnshaped (StereoAt (out, offset), frames);
-        else
-            addShaped (StereoAt (out, offset), frames, gainStep);
-
-        envelopeGain = target;
-
-        if (envelope != nullptr && envelope->isFinished() && std::abs (gainStep) < 1e-7f)
-            finished = true;
-    }
-
-    return ! oscillatorVoices.empty() && ! finished;
+    return ! finished && (frames <= 0 || addTo (StereoAt (out, offset), frames));
 }
 
-// Oscillators add to what the buffers hold, so a voice that leaves them as they are needs no mix of its own.
-void LayerVoice::addUnshaped (float** out, int frames)
+void LayerVoice::addShaped (float** out, int frames)
 {
-    float const leftBefore = out[0][frames - 1], rightBefore = out[1][frames - 1];
-    addOscillators (out, frames);
-    lastLeft = out[0][frames - 1] - leftBefore;
-    lastRight = out[1][frames - 1] - rightBefore;
-}
+    float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
+    float const gainStep = (target - envelopeGain) / (float) frames;
 
-void LayerVoice::addShaped (float** out, int frames, float gainStep)
-{
     float** sum = layer.instrument->scratch.channels.data();
     clearStereo (sum, frames);
     addOscillators (sum, frames);
@@ -179,43 +152,21 @@ void LayerVoice::addShaped (float** out, int frames, float gainStep)
             effect->process (sum, sum, 0, frames);
 
     mixInto (out[0], out[1], frames, gainStep);
+    envelopeGain = target;
+
+    if (envelope != nullptr && envelope->isFinished() && std::abs (gainStep) < 1e-7f)
+        finished = true;
 }
 
-void LayerVoice::addOscillators (float** sum, int frames)
+// The effect must hear this oscillator alone.
+bool LayerVoice::addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames)
 {
-    for (size_t i = 0; i < oscillatorVoices.size();)
-    {
-        auto& voice = *oscillatorVoices[i];
-        bool sounding = true;
-
-        if (! voice.shouldSkipRendering())
-        {
-            if (std::exchange (voice.pitchDirty, false))
-                voice.updateFrequency (voice.computeKeytrack (voice.key));
-
-            if (voice.feedbackVoice == nullptr || voice.feedbackVoice->getPlugin()->bypassed)
-            {
-                sounding = voice.process (sum, sum, 0, frames);
-            }
-            else // the hosted effect must hear this oscillator alone
-            {
-                float** single = layer.instrument->scratch.channels.data() + 2;
-                clearStereo (single, frames);
-                sounding = voice.process (single, single, 0, frames);
-                voice.feedbackVoice->process (single, single, 0, frames);
-                addStereo (single, sum, frames);
-            }
-        }
-
-        if (sounding)
-        {
-            ++i;
-            continue;
-        }
-
-        childDetached (&voice);
-        voice.removeFromManager();
-    }
+    float** single = layer.instrument->scratch.channels.data() + 2;
+    clearStereo (single, frames);
+    bool const sounding = voice.process (single, single, 0, frames);
+    voice.feedbackVoice->process (single, single, 0, frames);
+    addStereo (single, sum, frames);
+    return sounding;
 }
 
 void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)

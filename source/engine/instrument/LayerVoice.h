@@ -1,6 +1,9 @@
 #pragma once
 
 #include "engine/instrument/MacroVoice.h"
+#include "engine/plugins/Layer.h"
+
+#include <utility>
 
 namespace Vto
 {
@@ -18,7 +21,9 @@ public:
     void startFadeOut (float step) override;
     void resetFade() override;
     void clearState() override;
-    PitchOffsets getPitchOffsets() override;
+
+    /** Adds a voice that has not finished, for no more frames than the scratch buffers hold. False: it has ended. */
+    bool addTo (float** out, int frames);
 
     /** Fades out in the layer's stealing time, unless the voice is on its way out already. */
     void steal();
@@ -29,15 +34,65 @@ protected:
 private:
     float fadeStepFor (float ms) const;
     bool isFading() const { return fadeStep != 0 || fadeIn.remaining > 0; }
-    void addUnshaped (float** out, int frames);
-    void addShaped (float** out, int frames, float gainStep); // by way of the instrument's scratch buffers
+    bool needsOwnMix() const;
+    void addShaped (float** out, int frames); // by way of the instrument's scratch buffers
     void addOscillators (float** sum, int frames);
+    bool addOscillator (VtoOsc::OscVoice& voice, float** sum, int frames); // false: it has ended
+    bool addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames);
     void mixInto (float* left, float* right, int frames, float gainStep);
     void handOverToResidual (float step);
 
     Layer& layer;
+    LayerSettings const& settings;
     VtoModulator::ModulatorVoice* envelope = nullptr;
     LinearRamp fadeIn;
     float envelopeGain = 0, lastLeft = 0, lastRight = 0;
 };
+
+// These are compiled into the manager's loop over the voices.
+
+inline bool LayerVoice::addTo (float** out, int frames)
+{
+    if (needsOwnMix())
+        addShaped (out, frames);
+    else
+        addOscillators (out, frames);
+
+    return ! oscillatorVoices.empty() && ! finished;
+}
+
+// Oscillators add to what the buffers hold, which is enough unless the voice shapes them or must know its last sample.
+inline bool LayerVoice::needsOwnMix() const
+{
+    return envelope != nullptr || envelopeGain != 1 || isFading() || ! effectVoices.empty()
+           || settings.fastVoiceStealing;
+}
+
+inline void LayerVoice::addOscillators (float** sum, int frames)
+{
+    for (auto place = oscillatorVoices.begin(); place != oscillatorVoices.end();)
+    {
+        auto& voice = **place;
+
+        if (voice.shouldSkipRendering() || addOscillator (voice, sum, frames))
+        {
+            ++place;
+            continue;
+        }
+
+        place = oscillatorVoices.erase (place);
+        voice.removeFromManager();
+    }
+}
+
+inline bool LayerVoice::addOscillator (VtoOsc::OscVoice& voice, float** sum, int frames)
+{
+    if (std::exchange (voice.pitchDirty, false))
+        voice.updateFrequency (voice.computeKeytrack (voice.key));
+
+    if (voice.feedbackVoice != nullptr && ! voice.feedbackVoice->getPlugin()->bypassed)
+        return addThroughHostedEffect (voice, sum, frames);
+
+    return voice.process (sum, sum, 0, frames);
+}
 } // namespace Vto

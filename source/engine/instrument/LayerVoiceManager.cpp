@@ -1,6 +1,7 @@
 #include "engine/instrument/LayerVoiceManager.h"
 
 #include "engine/instrument/Layer.h"
+#include "engine/instrument/StereoBuffers.h"
 
 #include <algorithm>
 #include <tuple>
@@ -9,13 +10,36 @@
 namespace Vto
 {
 LayerVoiceManager::LayerVoiceManager (Layer* layer, size_t numVoices)
-    : VoiceManager (2, numVoices, layer), wantedLimit (numVoices), limit (numVoices)
+    : VoiceManager (2, numVoices, layer), layer (*layer), wantedLimit (numVoices), limit (numVoices)
 {
     parked.reserve (numVoices);
     heldNotes.reserve (256); // a key stands in it once at most
 }
 
 LayerVoiceManager::~LayerVoiceManager() { forgetLine(); }
+
+// As the base does it, but with all that the voices have in common worked out once.
+[[gnu::flatten]] bool LayerVoiceManager::process (float** in, float** out, int offset, int frames)
+{
+    if (frames <= 0 || frames > layer.instrument->scratch.size)
+        return VoiceManager::process (in, out, offset, frames);
+
+    float* piece[] { out[0] + offset, out[1] + offset };
+    bool rendered = false;
+
+    IVoiceManager::forEachActiveVoice (
+        [&] (Ostrak::IVoice& active)
+        {
+            auto& voice = static_cast<LayerVoice&> (active);
+            bool const plays = ! voice.killed && ! voice.finished;
+            rendered = rendered || plays;
+
+            if (! plays || ! voice.addTo (piece, frames))
+                removeVoice (&voice);
+        });
+
+    return rendered;
+}
 
 void LayerVoiceManager::setMode (size_t polyphony, bool keep, bool legato)
 {

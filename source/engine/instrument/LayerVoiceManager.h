@@ -31,6 +31,7 @@ public:
             call (*static_cast<LayerVoice*> (voice));
     }
 
+    bool process (float** in, float** out, int offset, int frames) override;
     size_t getVoiceLimit() const override { return limit; }
     void voiceLimitReached (Ostrak::IVoice* newVoice) override;
     Ostrak::IVoice* noteOn (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent) override;
@@ -57,6 +58,7 @@ private:
     template <class Predicate>
     void releaseParkedIf (Predicate matches);
 
+    Layer& layer;
     std::atomic<size_t> wantedLimit;
     std::atomic<bool> wantedKeep { true }, wantedLegato { false };
     size_t limit;

@@ -17,6 +17,9 @@ constexpr float inaudible = 1e-4f;
 
 void applyGain (Smoother& gain, float* samples, int frames)
 {
+    if (gain.settled && gain.target == 1)
+        return;
+
     Smoother now = gain; // a local copy stays in registers
 
     if (now.settled)

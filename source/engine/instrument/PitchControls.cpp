@@ -28,15 +28,18 @@ struct PitchVoice : VtoOsc::OscVoice
     }
     void resetFade() override { VtoVoice::resetFade(); }
     void updateFrequency (float) override {}
-    PitchOffsets getPitchOffsets() override { return offsets; }
 
     void updateOffsets()
     {
         float const transpose = paramValue (VtoOsc::pitch), shift = paramValue (VtoOsc::pitchShift);
 
+        PitchOffsets offsets;
         offsets.transpose = semitonesAt (transpose, settings.globalTransposeRange, settings.quantizeGlobalTranspose);
         offsets.fineTune = (paramValue (VtoOsc::tune) - 0.5f) * (settings.fineTuneRange50 ? 1.0f : 2.0f);
         offsets.shift = semitonesAt (shift, settings.globalPitchShiftRange, settings.quantizeGlobalPitch);
+
+        if (parent != nullptr)
+            static_cast<VtoVoice*> (parent)->setPitchOffsets (offsets);
     }
 
     // The shift bends notes that sound; transpose and fine tune wait for the next one.
@@ -50,7 +53,6 @@ struct PitchVoice : VtoOsc::OscVoice
     }
 
     LayerSettings const& settings;
-    PitchOffsets offsets; // kept, since an oscillator under vibrato asks at every tick
 };
 } // namespace
 
@@ -84,6 +86,13 @@ void PitchControls::start()
                  if (newUid == owner.getUid())
                      changeUid (uidUnder (newUid));
              });
+}
+
+// They don't glide, so links are all that moves them.
+void PitchControls::tickVoices()
+{
+    if (voicesWereLinked)
+        VtoOsc::tickVoices();
 }
 
 Ostrak::IVoiceManager* PitchControls::createVoiceManager() { return makeVoices<PitchVoice> (this); }

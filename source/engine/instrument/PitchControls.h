@@ -24,6 +24,8 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override;
 
 private:
+    void tickVoices() override;
+
     VtoLayer& owner;
 };
 } // namespace Vto

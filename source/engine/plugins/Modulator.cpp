@@ -149,14 +149,6 @@ void VtoModulator::ModulatorVoice::start()
     VtoVoice::start();
 }
 
-void VtoModulator::ModulatorVoice::controlTick()
-{
-    VtoVoice::controlTick();
-
-    if (paramValue (freeze) <= 0.5f)
-        updateModulation();
-}
-
 void VtoModulator::ModulatorVoice::detachFromParent()
 {
     unlinkAll();
@@ -171,7 +163,7 @@ void VtoModulator::ModulatorVoice::bypassChanged (bool bypassed)
 
 float VtoModulator::ModulatorVoice::getModulationAmount()
 {
-    return static_cast<VtoModulator*> (plugin)->getEffectiveAmount (paramValue (modAmount));
+    return static_cast<VtoModulator*> (plugin)->getEffectiveAmount (values[modAmount]);
 }
 
 uint32_t VtoModulator::ModulatorVoice::getBipolarMode() { return static_cast<VtoModulator*> (plugin)->bipolarMode; }

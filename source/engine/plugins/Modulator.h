@@ -104,8 +104,8 @@ public:
     explicit ModulatorVoice (VtoModulator* modulator);
 
     bool process (float**, float**, int, int) override { return true; }
-    void controlTick() override;
     void start() override;
+    void controlTick() override;
     void detachFromParent() override;
     void bypassChanged (bool bypassed) override;
     float getModulationAmount() override;
@@ -114,6 +114,14 @@ public:
     /** The output for displays. A voice overrides it when reading an output changes it. */
     virtual float getShownValue (int output) { return getModulationValue (output); }
 };
+
+inline void VtoModulator::ModulatorVoice::controlTick()
+{
+    VtoVoice::controlTick();
+
+    if (values[freeze] <= 0.5f)
+        updateModulation();
+}
 
 /** The fields of a link that a host parameter can drive, by their numbers in "parameters.json". */
 enum LinkField

@@ -54,8 +54,6 @@ VtoOsc::OscSettings::OscSettings()
     add ("quantizePitch", quantizePitch);
 }
 
-float VtoOsc::OscSettings::gain() const { return gainBoost == 0 ? 1 : decibelsToRatio (gainBoost); }
-
 void VtoOsc::OscSettings::afterReading (picojson::value const& json)
 {
     readSymmetricRange (json, "transposeRange", transposeMin, transposeMax);
@@ -164,32 +162,29 @@ void VtoOsc::migrateParameters (picojson::array& values, picojson::value const& 
 
 VtoOsc::OscVoice::OscVoice (VtoOsc* osc) : VtoVoice (osc), osc (*osc) {}
 
-float VtoOsc::OscVoice::noteFrequency (float keyNote)
-{
-    return getTuningScale().noteToFrequency (keyNote + glide.value + getChannelPitchBend()) * totalRatio;
-}
-
-float VtoOsc::OscVoice::computeKeytrack (uint8_t note)
-{
-    return (float) note * (paramValue (keytrackHigh) - paramValue (keytrackLow)) + paramValue (keytrackLow) * 127;
-}
-
 float VtoOsc::OscVoice::getChannelPitchBend()
 {
     return osc.layer != nullptr ? osc.layer->channelBend[channel % 16].value : 0;
 }
 
-void VtoOsc::OscVoice::computeOutputGains (float& left, float& right)
+float VtoOsc::OscVoice::noteFrequency (float keyNote)
 {
-    if (float const position = paramValue (VtoOsc::pan); position != panned.position)
-    {
-        panned.position = position;
-        osc.computePanGains (panned.left, panned.right, position);
-    }
+    if (float const note = keyNote + glide.value + getChannelPitchBend(); note != tuned.note)
+        return followNote (note);
 
-    float const gain = osc.oscSettings.gain() * paramValue (level);
-    left = panned.left * gain;
-    right = panned.right * gain;
+    return tuned.hz * totalRatio;
+}
+
+float VtoOsc::OscVoice::followNote (float note)
+{
+    tuned = { note, getTuningScale().noteToFrequency (note) };
+    return tuned.hz * totalRatio;
+}
+
+void VtoOsc::OscVoice::followPan()
+{
+    panned.position = values[VtoOsc::pan];
+    osc.computePanGains (panned.left, panned.right, panned.position);
 }
 
 VtoPlugin::VtoVoice::PitchOffsets VtoOsc::OscVoice::getParentOffsets()
@@ -201,13 +196,12 @@ VtoPlugin::VtoVoice::PitchOffsets VtoOsc::OscVoice::getParentOffsets()
 void VtoOsc::OscVoice::updatePitchRatio()
 {
     auto const offsets = getParentOffsets();
-    float semitones = osc.transposeAt (paramValue (pitch)) + offsets.transpose;
+    float semitones = transpose + offsets.transpose;
 
     if (osc.instrument != nullptr)
         semitones += osc.instrument->transpose + osc.instrument->masterFineTune;
 
-    pitchRatio =
-        Ostrak::defaultTuningScale().getIntervalRatio (semitones + paramValue (tune) - 0.5f + offsets.fineTune);
+    pitchRatio = Ostrak::defaultTuningScale().getIntervalRatio (semitones + values[tune] - 0.5f + offsets.fineTune);
     totalRatio = pitchRatio * shiftRatio;
     pitchDirty = true;
 }
@@ -222,25 +216,20 @@ void VtoOsc::OscVoice::updateShiftRatio()
 
 void VtoOsc::OscVoice::start()
 {
+    tuned = {}; // the scale may be another by now
     glide = {}; // the note before may have ended halfway
     VtoVoice::start();
 }
 
-void VtoOsc::OscVoice::controlTick()
-{
-    VtoVoice::controlTick();
-
-    if (glide.remaining > 0)
-    {
-        glide.next();
-        rememberGlide();
-    }
-}
-
 void VtoOsc::OscVoice::handleParameterChange (int index, float)
 {
-    if (index == pitch || index == tune)
+    if (index == tune)
     {
+        updatePitchRatio();
+    }
+    else if (index == pitch)
+    {
+        transpose = osc.transposeAt (paramValue (pitch));
         updatePitchRatio();
     }
     else if (index == pitchShift)

@@ -40,7 +40,7 @@ public:
              quantizePitch = false;
 
         OscSettings();
-        float gain() const;
+        float gain() const { return gainBoost == 0 ? 1 : decibelsToRatio (gainBoost); }
 
     protected:
         void afterReading (picojson::value const& json) override;
@@ -119,16 +119,52 @@ private:
     void startPortamento (uint8_t key, bool force);
     void glideFrom (float semitones, float interval);
     void rememberGlide();
+    void followPan();
+    [[gnu::noinline]] float followNote (float note);
     bool glidesWhenRestored() const;
     PitchOffsets getParentOffsets();
 
     VtoOsc& osc;
-    int glideTicks = 0; // the whole length of the present glide
+    float transpose = 0; // "Pitch" in semitones
+    int glideTicks = 0;  // the whole length of the present glide
 
+    // Gains and, under vibrato, the frequency are asked for at every tick. Pan law and scale are consulted only when
+    // the position or the note has moved.
     struct
     {
         float position = -1, left = 0, right = 0;
-    } panned; // the pan law is worked out only when "Pan" has moved
+    } panned;
+
+    struct
+    {
+        float note = NAN, hz = 0;
+    } tuned;
 };
+
+inline float VtoOsc::OscVoice::computeKeytrack (uint8_t note)
+{
+    return (float) note * (values[keytrackHigh] - values[keytrackLow]) + values[keytrackLow] * 127;
+}
+
+inline void VtoOsc::OscVoice::computeOutputGains (float& left, float& right)
+{
+    if (values[VtoOsc::pan] != panned.position)
+        followPan();
+
+    float const gain = osc.oscSettings.gain() * values[level];
+    left = panned.left * gain;
+    right = panned.right * gain;
+}
+
+inline void VtoOsc::OscVoice::controlTick()
+{
+    VtoVoice::controlTick();
+
+    if (glide.remaining > 0)
+    {
+        glide.next();
+        rememberGlide();
+    }
+}
 
 } // namespace Vto

@@ -404,7 +404,7 @@ void VtoPlugin::processControlTick()
     dispatchParameterChanges();
 
     if (! bypassed)
-        forEachActiveVoice ([] (VtoVoice& voice) { voice.controlTick(); });
+        tickVoices();
 
     processor.applyModulation();
     followBypass();

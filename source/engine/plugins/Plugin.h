@@ -112,6 +112,7 @@ public:
     float getNormalizedParameterValue (int index, float displayValue) override;
     float getParameterValueFromText (int index, std::string const& text) override;
     std::string getParameterDisplay (int index, float value) override;
+    float getParameter (int index) final { return InternalSynth::getParameter (index); }
     void setParameter (int index, float value) override; // any thread
     void quantizeParameter (int index, float& value) override;
     void parameterChanged (int index, float value) override;
@@ -231,6 +232,7 @@ public:
     Guarded<Ostrak::IVoiceManager> voices; // none before the first rebuild
     ModulationProcessor processor { *this, 1 };
     std::atomic<bool> bypassed { false };
+    std::atomic<bool> voicesWereLinked { false }; // until a link has ended at one, ticks need not look for any
     std::atomic<uint8_t> processingLevel { 255 }; // 0: a voice for each note, else one global voice
     bool tempoSyncOn = false, wantsMidi = false, wantsTransport = false, applyingState = false, sealed = false;
     VtoInstrument* instrument;
@@ -240,6 +242,9 @@ public:
 protected:
     /** The rendering thread's half of a bypass change; runs before every piece and around every tick. */
     virtual void followBypass();
+
+    /** The voices' part of the control tick. */
+    virtual void tickVoices();
 
     /** Lines up a list that was saved with `had` common parameters from `first` on with the `has` of today. */
     static void insertDefaults (picojson::array& values, int64_t first, int64_t had, int64_t has);
@@ -272,6 +277,7 @@ private:
 /** The state of one note in one plug-in, or of the whole signal in a global one.
 
     It has its own copy of the parameters: paramValue (i) includes modulation, the plug-in's getParameter (i) does not.
+    It has a value for every row that the plug-in had when it was made, so a base may read its own from values.
     Starting it announces every parameter to handleParameterChange, in order, and ends in clearState.
 */
 class VtoPlugin::VtoVoice : public Ostrak::IVoiceWithFadeout, public Ostrak::ModulationTarget
@@ -288,13 +294,15 @@ public:
     VtoPlugin* getPlugin() const { return static_cast<VtoPlugin*> (plugin); }
     int getNumOutputChannels() override { return plugin->getNumOutputs(); }
     void controlTick() override;
+    void applyModulation() override { modulate (*this); }
     void start() override;
     void suspend() override { clearState(); }
     void detachFromParent() override;
     void childDestroyed (IVoice* child) override { childDetached (child); }
     void childDetached (IVoice* child) override;
-    void setTargetValue (int index, float value) override;
-    float getTargetBaseValue (int index) override { return plugin->getParameter (index); }
+    void addLink (Ostrak::ModulationLink* link) override;
+    void setTargetValue (int index, float value) final;
+    float getTargetBaseValue (int index) final { return getPlugin()->getParameter (index); }
 
     /** Makes the buffers for the present sample rate and settings: the only place where a voice allocates. Never runs
         on the rendering thread. */
@@ -316,9 +324,14 @@ public:
     virtual VtoVoice* findVoiceOfPlugin (uint64_t serial);
 
     /** What a parent voice adds to the oscillators under it. */
-    virtual PitchOffsets getPitchOffsets() { return {}; }
+    PitchOffsets getPitchOffsets() const { return pitchOffsets; }
+    void setPitchOffsets (PitchOffsets const& offsets) { pitchOffsets = offsets; }
 
-    Ostrak::TuningScale const& getTuningScale() const;
+    Ostrak::TuningScale const& getTuningScale() const
+    {
+        auto const* instrument = getPlugin()->instrument;
+        return instrument != nullptr ? instrument->tuning : Ostrak::defaultTuningScale();
+    }
 
     /** Lets go of the old one first. */
     void startFeedbackVoice();
@@ -333,7 +346,37 @@ private:
     void announceParameters();
     void releaseFeedbackVoice();
     bool isNewest() const;
+
+    PitchOffsets pitchOffsets;
 };
+
+// The ticks of the voices' bases stand in their headers: VoiceManager compiles them into its loop.
+
+inline void VtoPlugin::VtoVoice::controlTick()
+{
+    VtoVoice::applyModulation();
+
+    if (feedbackVoice != nullptr)
+        feedbackVoice->controlTick();
+}
+
+inline void VtoPlugin::VtoVoice::setTargetValue (int index, float value)
+{
+    if ((size_t) index >= values.size() || values[(size_t) index] == value)
+        return;
+
+    values[(size_t) index] = value;
+    handleParameterChange (index, value);
+
+    if (isNewest())
+        getPlugin()->setDisplayedParameterValue (index, value);
+}
+
+inline bool VtoPlugin::VtoVoice::isNewest() const
+{
+    auto const* newest = manager != nullptr ? manager->getLastActiveVoice() : nullptr;
+    return newest == this || newest == nullptr;
+}
 
 template <class F>
 void VtoPlugin::forEachVoice (F call)

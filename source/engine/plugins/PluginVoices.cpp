@@ -151,6 +151,24 @@ bool VtoPlugin::processReplacingRange (float** in, float** out, int offset, int 
     return manager && manager->processReplacing (in, out, offset, frames);
 }
 
+[[gnu::flatten]] void VtoPlugin::tickVoices()
+{
+    auto manager = voices.read();
+
+    if (! manager)
+        return;
+
+    if (voicesWereLinked)
+    {
+        Ostrak::ModulationGate const gate;
+
+        for (auto* voice : manager->getActiveVoices())
+            static_cast<VtoVoice*> (voice)->gatherLinks();
+    }
+
+    manager->controlTick();
+}
+
 void VtoPlugin::renderBypassed (float** buffers, int offset, int frames)
 {
     followBypass();
@@ -200,30 +218,10 @@ void VtoPlugin::VtoVoice::startAsGlobalVoice()
         applyModulation();
 }
 
-void VtoPlugin::VtoVoice::controlTick()
+void VtoPlugin::VtoVoice::addLink (Ostrak::ModulationLink* link)
 {
-    applyModulation();
-
-    if (feedbackVoice != nullptr)
-        feedbackVoice->controlTick();
-}
-
-void VtoPlugin::VtoVoice::setTargetValue (int index, float value)
-{
-    if (index < 0 || (size_t) index >= values.size() || values[(size_t) index] == value)
-        return;
-
-    values[(size_t) index] = value;
-    handleParameterChange (index, value);
-
-    if (isNewest())
-        getPlugin()->setDisplayedParameterValue (index, value);
-}
-
-bool VtoPlugin::VtoVoice::isNewest() const
-{
-    auto const* newest = manager != nullptr ? manager->getLastActiveVoice() : nullptr;
-    return newest == this || newest == nullptr;
+    getPlugin()->voicesWereLinked = true;
+    ModulationTarget::addLink (link);
 }
 
 void VtoPlugin::VtoVoice::detachFromParent()
@@ -255,12 +253,6 @@ VtoPlugin::VtoVoice* VtoPlugin::VtoVoice::findVoiceOfPlugin (uint64_t serial)
         return this;
 
     return feedbackVoice != nullptr ? feedbackVoice->findVoiceOfPlugin (serial) : nullptr;
-}
-
-Ostrak::TuningScale const& VtoPlugin::VtoVoice::getTuningScale() const
-{
-    auto const* instrument = getPlugin()->instrument;
-    return instrument != nullptr ? instrument->tuning : Ostrak::defaultTuningScale();
 }
 
 void VtoPlugin::VtoVoice::startFeedbackVoice()

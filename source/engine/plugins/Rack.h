@@ -4,6 +4,8 @@
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/PluginFactory.h"
 
+#include <optional>
+
 namespace Vto
 {
 
@@ -24,14 +26,19 @@ public:
     class Members
     {
     public:
-        explicit Members (Rack const& rack) : list (rack.list.read()) {}
+        // Most racks are empty, and are walked several times a tick. Those need not count their readers.
+        explicit Members (Rack const& rack)
+        {
+            if (rack.hasMembers)
+                list.emplace (rack.list);
+        }
 
-        Kind* const* begin() const { return list->data(); }
-        Kind* const* end() const { return list->data() + list->size(); }
-        size_t size() const { return list->size(); }
+        Kind* const* begin() const { return list ? (*list)->data() : nullptr; }
+        Kind* const* end() const { return begin() + size(); }
+        size_t size() const { return list ? (*list)->size() : 0; }
 
     private:
-        typename Guarded<List>::Reader list;
+        std::optional<typename Guarded<List>::Reader> list;
     };
 
     /** Any thread: for (auto* effect : rack.members()) */
@@ -68,6 +75,7 @@ private:
 
     VtoInstrument* instrument;
     Guarded<List> list;
+    std::atomic<bool> hasMembers { false };
 };
 
 template <class Kind>
@@ -145,6 +153,7 @@ void Rack<Kind>::modifyPlugins (std::function<void (List&)> const& edit)
 {
     auto edited = std::make_unique<List> (*list.read());
     edit (*edited);
+    hasMembers = ! edited->empty();
     list.publish (std::move (edited));
 }
 

@@ -231,6 +231,61 @@ TEST (Modulation, AParameterReturnsToItsBaseOnce)
     EXPECT_EQ (patch.pool.getInUse(), 1u);
 }
 
+TEST (Modulation, EachParameterFollowsItsOwnLinksAsTheyAreSwitched)
+{
+    Patch patch; // every link halves
+    ModulationLinkModel* const links[] { &patch.link (70), &patch.link (2), &patch.link (70), &patch.link (5) };
+
+    struct
+    {
+        bool enabled[4];
+        float at2, at5, at70;
+    } const steps[] { { { 1, 1, 1, 1 }, 0.25f, 0.25f, 0.125f },
+                      { { 1, 1, 0, 0 }, 0.25f, 0.5f, 0.25f },
+                      { { 1, 0, 0, 1 }, 0.5f, 0.25f, 0.25f },
+                      { { 0, 0, 0, 0 }, 0.5f, 0.5f, 0.5f },
+                      { { 0, 0, 1, 1 }, 0.5f, 0.25f, 0.25f } };
+
+    for (auto const& step : steps)
+    {
+        for (int i = 0; i < 4; ++i)
+            links[i]->enabled = step.enabled[i];
+
+        patch.applyModulation();
+
+        for (auto const& [index, value] : { std::pair (2, step.at2), { 5, step.at5 }, { 70, step.at70 } })
+        {
+            EXPECT_EQ (patch.paramValue (index), value) << "step " << &step - steps;
+            EXPECT_EQ (patch.isModulated (index), value != patch.base) << "step " << &step - steps;
+        }
+    }
+}
+
+TEST (Modulation, WhatWasGatheredIsAppliedOnceUnlessItsLinksAreGone)
+{
+    Patch patch;
+    patch.link (3);
+
+    auto const gatherAt = [&patch] (float value)
+    {
+        ModulationGate const gate;
+        patch.source.value = value;
+        patch.gatherLinks();
+        patch.source.value = 1;
+    };
+
+    gatherAt (0.5f);
+    patch.applyModulation();
+    EXPECT_EQ (patch.paramValue (3), 0.25f);
+    patch.applyModulation();
+    EXPECT_EQ (patch.paramValue (3), 0.5f);
+
+    gatherAt (0);
+    patch.removeAllLinks();
+    patch.applyModulation();
+    EXPECT_EQ (patch.paramValue (3), 0.5f);
+}
+
 TEST (Modulation, LinksOfOlderPatchesAreRead)
 {
     picojson::value state;

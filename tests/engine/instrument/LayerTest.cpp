@@ -336,6 +336,33 @@ TEST (Layer, ModulatorsReachItsVoicesAndItsLevel)
     }
 }
 
+TEST (Layer, ALinkThatPointsBackInTheOrderOfTicksStillActsInTheSameTick)
+{
+    for (auto const& [uid, parameter] : { std::pair<std::string, int> ("Early", VtoModulator::modAmount),
+                                          { "L.oscGlobalParameters", VtoOsc::pitchShift } })
+    {
+        OneLayer rig ("", R"(,"mods":[)" + constant ("Early", 1, "", perVoice) + ","
+                              + constant ("Late", 1, linkTo (uid, parameter), perVoice) + "]");
+        rig.play ({ c });
+
+        for (int const end : { VtoModulator::firstOwnParameter + 1, VtoModulator::firstOwnParameter + 2 })
+            rig.find ("Late")->setParameter (end, 0.5f); // "Min" and "Max"
+
+        rig.render (tick);
+        auto* target = rig.find (uid);
+        EXPECT_EQ (target->getDisplayedParameterValue (parameter), target->getParameter (parameter) / 2) << uid;
+    }
+}
+
+TEST (Layer, TheSameKeySoundsInTheScaleOfItsTime)
+{
+    OneLayer rig;
+    rig.play ({ c, -c });
+    rig.instrument.tuning.setBaseFrequency (880);
+    rig.play ({ c });
+    EXPECT_NEAR (rig.heardKey(), c + 12, 0.02);
+}
+
 TEST (Layer, NotesDoNotPileUpLinksToABypassSwitch)
 {
     OneLayer rig ("", R"(,"mods":[)" + constant ("M", 1, linkTo ("LOsc", VtoPlugin::bypass)) + "]");
