@@ -181,7 +181,7 @@ public:
         pool.top = pool.items.size();
     }
 
-    // The voices' class is known here, so their tick is compiled into the loop.
+    // The voices' class is known here, so their tick is compiled into the loop. It must be public.
     [[gnu::flatten]] void controlTick() override
     {
         forEachActiveVoice ([] (IVoice& voice) { static_cast<V&> (voice).V::controlTick(); });

@@ -1,7 +1,6 @@
 #include "engine/instrument/LayerVoiceManager.h"
 
 #include "engine/instrument/Layer.h"
-#include "engine/instrument/StereoBuffers.h"
 
 #include <algorithm>
 #include <tuple>

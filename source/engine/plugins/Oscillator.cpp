@@ -192,11 +192,17 @@ VtoPlugin::VtoVoice::PitchOffsets VtoOsc::OscVoice::getParentOffsets()
     return parent != nullptr ? static_cast<VtoVoice*> (parent)->getPitchOffsets() : PitchOffsets {};
 }
 
-// Intervals are equal-tempered whatever the instrument's scale.
 void VtoOsc::OscVoice::updatePitchRatio()
 {
+    pitchSemitones = osc.transposeAt (values[pitch]);
+    followTune();
+}
+
+// Intervals are equal-tempered whatever the instrument's scale.
+void VtoOsc::OscVoice::followTune()
+{
     auto const offsets = getParentOffsets();
-    float semitones = transpose + offsets.transpose;
+    float semitones = pitchSemitones + offsets.transpose;
 
     if (osc.instrument != nullptr)
         semitones += osc.instrument->transpose + osc.instrument->masterFineTune;
@@ -221,15 +227,20 @@ void VtoOsc::OscVoice::start()
     VtoVoice::start();
 }
 
+void VtoOsc::OscVoice::programStateApplied()
+{
+    pitchSemitones = osc.transposeAt (values[pitch]); // its range may be another by now
+    VtoVoice::programStateApplied();
+}
+
 void VtoOsc::OscVoice::handleParameterChange (int index, float)
 {
     if (index == tune)
     {
-        updatePitchRatio();
+        followTune();
     }
     else if (index == pitch)
     {
-        transpose = osc.transposeAt (paramValue (pitch));
         updatePitchRatio();
     }
     else if (index == pitchShift)

@@ -102,6 +102,7 @@ public:
     void updateShiftRatio();
 
     void start() override;
+    void programStateApplied() override;
     void controlTick() override;
     void handleParameterChange (int index, float value) override;
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
@@ -120,13 +121,14 @@ private:
     void glideFrom (float semitones, float interval);
     void rememberGlide();
     void followPan();
+    void followTune();
     [[gnu::noinline]] float followNote (float note);
     bool glidesWhenRestored() const;
     PitchOffsets getParentOffsets();
 
     VtoOsc& osc;
-    float transpose = 0; // "Pitch" in semitones
-    int glideTicks = 0;  // the whole length of the present glide
+    float pitchSemitones = 0; // "Pitch", kept since a vibrato moves "Tune" at every tick
+    int glideTicks = 0;       // the whole length of the present glide
 
     // Gains and, under vibrato, the frequency are asked for at every tick. Pan law and scale are consulted only when
     // the position or the note has moved.

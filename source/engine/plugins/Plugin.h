@@ -293,7 +293,7 @@ public:
 
     VtoPlugin* getPlugin() const { return static_cast<VtoPlugin*> (plugin); }
     int getNumOutputChannels() override { return plugin->getNumOutputs(); }
-    void controlTick() override;
+    void controlTick() override; // an override calls it at every tick: the links have been gathered for it
     void applyModulation() override { modulate (*this); }
     void start() override;
     void suspend() override { clearState(); }

@@ -261,6 +261,15 @@ TEST (Modulation, EachParameterFollowsItsOwnLinksAsTheyAreSwitched)
     }
 }
 
+TEST (Modulation, LinksToOneParameterActOldestFirst)
+{
+    Patch patch;
+    patch.link (3).mode = ModulationLink::unipolar;
+    patch.link (3).mode = ModulationLink::centerScaled; // halves what the first has added, too
+    patch.applyModulation();
+    EXPECT_EQ (patch.paramValue (3), 0.75f);
+}
+
 TEST (Modulation, WhatWasGatheredIsAppliedOnceUnlessItsLinksAreGone)
 {
     Patch patch;

@@ -363,6 +363,22 @@ TEST (Layer, TheSameKeySoundsInTheScaleOfItsTime)
     EXPECT_NEAR (rig.heardKey(), c + 12, 0.02);
 }
 
+TEST (Layer, ASoundingNoteTakesANewTransposeRangeWhenItIsNextTuned)
+{
+    OneLayer rig;
+    rig.osc->setParameter (VtoOsc::pitch, 1);
+    rig.play ({ c });
+
+    picojson::value program (picojson::object {});
+    rig.osc->getProgramState (program, false);
+    Ostrak::makeObject (program)["pluginSettings"] = rig.json (R"({"transposeRange":5})");
+    ASSERT_TRUE (rig.osc->setProgramState (program, false));
+
+    rig.osc->setParameter (VtoOsc::tune, 1);
+    rig.render (4 * tick);
+    EXPECT_NEAR (rig.heardKey(), c + 5.5, 0.02);
+}
+
 TEST (Layer, NotesDoNotPileUpLinksToABypassSwitch)
 {
     OneLayer rig ("", R"(,"mods":[)" + constant ("M", 1, linkTo ("LOsc", VtoPlugin::bypass)) + "]");
