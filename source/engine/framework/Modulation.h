@@ -123,9 +123,12 @@ public:
     virtual bool isActive() { return true; }
     virtual ~ModulationSource() { unlinkAll(); }
     virtual float getModulationValue (int output) = 0;
-    virtual float getModulationAmount(); // 1, unless overridden
-    virtual uint32_t getBipolarMode();   // 0, unless overridden
-    virtual void updateModulation() {}   // one control tick
+
+    // 1 and 0. Not inline: every real source overrides them, and the compiler would test for these first.
+    virtual float getModulationAmount();
+    virtual uint32_t getBipolarMode();
+
+    virtual void updateModulation() {} // one control tick
     ModulationLink* findLink (uint64_t serial);
     void unlinkAll();
 
