@@ -89,11 +89,14 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
         osc.process (buffers, buffers, 0, tick);
     };
 
-    auto askBase = [] (auto&, auto& osc)
+    // Two passes as well, so that the loops' own time cancels out.
+    auto askTuning = [] (auto&, auto& osc) { benchmark::DoNotOptimize (osc.noteFrequency (osc.key)); };
+
+    auto askPanLaw = [] (auto&, auto& osc)
     {
         float left, right;
         osc.computeOutputGains (left, right);
-        benchmark::DoNotOptimize (osc.noteFrequency (osc.key) + left + right);
+        benchmark::DoNotOptimize (left + right);
     };
 
     double whole = 0, kernels = 0;
@@ -102,7 +105,7 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
     {
         whole += secondsOf (renderBlock);
         kernels += secondsOf ([&] { forEachVoiceAndTick (voices, runLfo, runSines); });
-        kernels -= secondsOf ([&] { forEachVoiceAndTick (voices, askBase); });
+        kernels -= secondsOf ([&] { forEachVoiceAndTick (voices, askTuning, askPanLaw); });
     }
 
     auto const blocks = (double) state.iterations() * blocksAtOnce;

@@ -282,7 +282,7 @@ void ModulationTarget::modulate (Target& target)
         float const base = target.getTargetBaseValue (sum->index);
         float value = base * sum->scale + sum->offset;
 
-        if (! (value >= 0 && value <= 1))
+        if (__builtin_expect (! (value >= 0 && value <= 1), false))
             value = std::clamp (std::isfinite (value) ? value : base, 0.0f, 1.0f);
 
         target.setTargetValue (sum->index, value);

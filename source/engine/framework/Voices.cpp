@@ -299,6 +299,7 @@ void IVoiceManager::addActiveVoice (IVoice* voice, bool checkLimit)
         voiceLimitReached (voice);
 
     activeVoices.push_back (voice);
+    lastActiveVoice = voice;
 }
 
 // Out of the list first: a parent that hears of the release may ask for the removal again.
@@ -315,6 +316,7 @@ bool IVoiceManager::takeOutOfActiveVoices (IVoice* voice)
         return false;
 
     activeVoices.erase (found);
+    lastActiveVoice = activeVoices.empty() ? nullptr : activeVoices.back();
     return true;
 }
 } // namespace Ostrak

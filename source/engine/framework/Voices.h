@@ -119,7 +119,7 @@ public:
 
     IVoice* getActiveVoice (size_t i) const { return i < activeVoices.size() ? activeVoices[i] : nullptr; }
     std::vector<IVoice*> const& getActiveVoices() const { return activeVoices; }
-    IVoice* getLastActiveVoice() const { return activeVoices.empty() ? nullptr : activeVoices.back(); }
+    IVoice* getLastActiveVoice() const { return lastActiveVoice; }
     size_t getNumVoices() const { return pool.items.size(); }
     IVoice* getVoice (size_t i) const; // voice i of the pool, free or not; null outside
 
@@ -158,6 +158,8 @@ protected:
 
 private:
     bool takeOutOfActiveVoices (IVoice* voice);
+
+    IVoice* lastActiveVoice = nullptr; // every modulated voice asks at every tick whether it is this one
 };
 
 template <class V>
@@ -184,7 +186,8 @@ public:
     // The voices' class is known here, so their tick is compiled into the loop. It must be public.
     [[gnu::flatten]] void controlTick() override
     {
-        forEachActiveVoice ([] (IVoice& voice) { static_cast<V&> (voice).V::controlTick(); });
+        for (auto place = activeVoices.begin(); place < activeVoices.end(); ++place)
+            static_cast<V*> (*place)->V::controlTick();
     }
 };
 } // namespace Ostrak

@@ -119,7 +119,7 @@ void Instrument::processControlTick()
 
     auto tick = [] (VtoPlugin& member) { member.processControlTick(); };
     forEachMember (tick, modulators, midiPlayers, utilities);
-    tickLayers (forceLayerTicks.exchange (false));
+    tickLayers (forceLayerTicks && forceLayerTicks.exchange (false));
     forEachMember (tick, effects);
 
     if (events != nullptr && events->shell != nullptr)
@@ -131,7 +131,7 @@ void Instrument::processControlTick()
 
 void Instrument::takeParameterChanges()
 {
-    const uint64_t changed = changedParameters[0].exchange (0);
+    const uint64_t changed = changedParameters[0] != 0 ? changedParameters[0].exchange (0) : 0;
 
     for (int index = 0; changed != 0 && index < getNumParameters(); ++index)
         if ((changed >> index & 1) != 0)

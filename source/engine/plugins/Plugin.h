@@ -368,7 +368,7 @@ inline void VtoPlugin::VtoVoice::setTargetValue (int index, float value)
     values[(size_t) index] = value;
     handleParameterChange (index, value);
 
-    if (isNewest())
+    if (__builtin_expect (isNewest(), false))
         getPlugin()->setDisplayedParameterValue (index, value);
 }
 
