@@ -157,11 +157,6 @@ bool IVoiceManager::process (float** in, float** out, int offset, int frames)
     return rendered;
 }
 
-void IVoiceManager::controlTick()
-{
-    forEachActiveVoice ([] (IVoice& voice) { voice.controlTick(); });
-}
-
 void IVoiceManager::resetAllVoices()
 {
     forEachVoice ([] (IVoice* voice) { voice->reset(); });

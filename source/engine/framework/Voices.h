@@ -95,7 +95,7 @@ public:
     virtual bool processReplacing (float** in, float** out, int offset, int frames);
     virtual bool process (float** in, float** out, int offset, int frames);
 
-    virtual void controlTick(); // of every active voice, oldest first
+    virtual void controlTick() = 0; // of every active voice, oldest first
 
     virtual IVoice* stealVoice (uint8_t key, int8_t velocity, uint8_t channel, IVoice* parent) { return nullptr; }
     virtual size_t getNumActiveVoices() const { return activeVoices.size(); }
