@@ -27,16 +27,7 @@ target_compile_definitions(juce_once PUBLIC
     JUCE_VST3_CAN_REPLACE_VST2=0
     JUCE_WEB_BROWSER=0)
 
-# Reading JUCE's headers takes longer than compiling most files that include them, so they are read once too.
-file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/JuceHeaders.cpp CONTENT "")
-add_library(juce_headers OBJECT ${CMAKE_BINARY_DIR}/JuceHeaders.cpp)
-target_link_libraries(juce_headers PRIVATE juce_once)
-target_precompile_headers(juce_headers PRIVATE <juce_audio_processors/juce_audio_processors.h>)
-
-function(spindra_use_juce_headers target)
-    target_precompile_headers(${target} REUSE_FROM juce_headers)
-    target_compile_options(${target} PRIVATE -fPIC) # as the headers were read; programs would get -fPIE
-endfunction()
+spindra_precompile(juce_headers USES juce_once HEADERS <juce_audio_processors/juce_audio_processors.h>)
 
 # JUCE 7.0.5's VST3 wrapper copies a vector in every block, an allocation on the audio thread. The target gets that
 # header with a reference in its place.

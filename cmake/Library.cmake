@@ -1,11 +1,12 @@
-# spindra_library(<name> <folder> [RECURSE] [JUCE] [VECTORISE] [WITHOUT <file>...] [USES <library>...])
+# spindra_library(<name> <folder> [RECURSE [EXCEPT <subfolder>]] [JUCE | KIT] [VECTORISE] [USES <library>...])
 #
 # The static library of one folder under source/. It links only what it USES, so a call into a folder further up
 # is an undefined symbol in that folder's tests.
 #   JUCE       nearly every file includes the framework, so its headers come precompiled
+#   KIT        the same for the kit that plug-in types are written in
 #   VECTORISE  sample loops that the compiler should run as several lanes, such as left and right
 function(spindra_library name folder)
-    cmake_parse_arguments(ARG "RECURSE;JUCE;VECTORISE" "" "WITHOUT;USES" ${ARGN})
+    cmake_parse_arguments(ARG "RECURSE;JUCE;KIT;VECTORISE" "EXCEPT" "USES" ${ARGN})
     set(folder ${PROJECT_SOURCE_DIR}/source/${folder})
 
     if(ARG_RECURSE)
@@ -13,9 +14,10 @@ function(spindra_library name folder)
     else()
         file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
     endif()
-    foreach(file ${ARG_WITHOUT})
-        list(REMOVE_ITEM sources ${folder}/${file})
-    endforeach()
+    if(ARG_EXCEPT)
+        file(GLOB excepted ${folder}/${ARG_EXCEPT}/*.cpp)
+        list(REMOVE_ITEM sources "" ${excepted})
+    endif()
 
     if(NOT sources)
         add_library(${name} INTERFACE)
@@ -29,8 +31,26 @@ function(spindra_library name folder)
         target_compile_options(${name} PRIVATE -O3)
     endif()
     if(ARG_JUCE)
-        spindra_use_juce_headers(${name})
+        spindra_use_headers(${name} juce_headers)
+    elseif(ARG_KIT)
+        spindra_use_headers(${name} kit_headers)
     endif()
+endfunction()
+
+# spindra_precompile(<name> HEADERS <header>... USES <library>...)
+#
+# Headers that take longer to read than most files that include them take to compile, read once for all.
+function(spindra_precompile name)
+    cmake_parse_arguments(ARG "" "" "HEADERS;USES" ${ARGN})
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/Empty.cpp CONTENT "")
+    add_library(${name} OBJECT ${CMAKE_BINARY_DIR}/Empty.cpp)
+    target_link_libraries(${name} PRIVATE ${ARG_USES})
+    target_precompile_headers(${name} PRIVATE ${ARG_HEADERS})
+endfunction()
+
+function(spindra_use_headers target headers)
+    target_precompile_headers(${target} REUSE_FROM ${headers})
+    target_compile_options(${target} PRIVATE -fPIC) # as the headers were read; programs would get -fPIE
 endfunction()
 
 # spindra_objects(<name> FILES <file>... [USES <library>...])

@@ -26,12 +26,13 @@ set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
 # No fused multiply-add: a patch renders the same samples on every processor.
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -ffp-contract=off)
 add_compile_definitions(PICOJSON_USE_INT64)
-include_directories(${PROJECT_SOURCE_DIR}/source)
+include_directories(${PROJECT_SOURCE_DIR}/source ${PROJECT_SOURCE_DIR})
 
 if(SPINDRA_SANITIZER)
     set(sanitizers ${SPINDRA_SANITIZER})
     if(SPINDRA_SANITIZER STREQUAL "address")
         set(sanitizers address,undefined,float-cast-overflow)
+        set(CMAKE_CXX_FLAGS_RELEASE -D_GLIBCXX_ASSERTIONS) # and assertions on
     endif()
     add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=${sanitizers} -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${sanitizers})

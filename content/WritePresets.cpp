@@ -4,8 +4,8 @@
 // as the plug-in shows them; the others stay at their defaults.
 
 #include "engine/framework/Alerts.h"
-#include "support/BundleContent.h"
-#include "support/ScratchHome.h"
+#include "tools/support/BundleContent.h"
+#include "tools/support/ScratchHome.h"
 #include "wrapper/VortoPlugin.h"
 
 #include <nlohmann/json.hpp>

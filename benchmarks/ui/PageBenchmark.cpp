@@ -1,10 +1,10 @@
 // What a busy page costs the host's message thread: 100 controls and 20 meters, painted into an image.
 #include "support/CoreShare.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 #include "ui/RepaintLog.h"
 #include "ui/TestPage.h"
-#include "ui/touch/BarSliders.h"
-#include "ui/touch/EnvelopeOverlay.h"
+#include "ui/touch/envelope/EnvelopeOverlay.h"
+#include "ui/touch/knobs/BarSliders.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "host/Hosted.h"
 #include "support/RealtimeProbe.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 
 namespace
 {

@@ -2,10 +2,10 @@
 
 // The product's processor with the bundle's content, linked into this program.
 
-#include "support/BundleContent.h"
+#include "processor/PluginWrapperBase.h"
 #include "support/MessageLoop.h"
 #include "support/RunningTrack.h"
-#include "wrapper/PluginWrapperBase.h"
+#include "tools/support/BundleContent.h"
 
 using Processor = PluginWrapperBase<VortoPlugin>;
 

@@ -3,7 +3,7 @@
 #include "product/Linked.h"
 #include "ui/Hand.h"
 #include "ui/editor/EditorParts.h"
-#include "ui/touch/Sliders.h"
+#include "ui/touch/knobs/Sliders.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "datamodel/ZunPluginDataModel.h"
 #include "product/Linked.h"
 #include "support/RealtimeProbe.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 #include "wrapper/StateBlock.h"
 
 #include <gmock/gmock.h>

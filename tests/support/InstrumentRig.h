@@ -2,7 +2,7 @@
 
 #include "engine/framework/Shell.h"
 #include "engine/instrument/Instrument.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 
 #include <complex>
 #include <map>

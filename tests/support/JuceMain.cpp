@@ -1,4 +1,4 @@
-#include "support/ScratchHome.h"
+#include "tools/support/ScratchHome.h"
 
 #include <gtest/gtest.h>
 #include <juce_events/juce_events.h>

@@ -2,7 +2,7 @@
 
 // Page files for tests, put together from their smallest valid parts.
 
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 #include "ui/pages/PageLoader.h"
 
 #include <nlohmann/json.hpp>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "support/ScratchHome.h"
-#include "wrapper/PluginWrapperBase.h"
+#include "processor/PluginWrapperBase.h"
+#include "tools/support/ScratchHome.h"
 
 #include <gmock/gmock.h>
 

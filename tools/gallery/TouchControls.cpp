@@ -1,9 +1,9 @@
 #include "PopUps.h"
 #include "Sheet.h"
-#include "ui/touch/BarSliders.h"
-#include "ui/touch/EnvelopeOverlay.h"
-#include "ui/touch/Faders.h"
 #include "ui/touch/TextField.h"
+#include "ui/touch/envelope/EnvelopeOverlay.h"
+#include "ui/touch/knobs/BarSliders.h"
+#include "ui/touch/knobs/Faders.h"
 
 namespace
 {

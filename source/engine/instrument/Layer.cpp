@@ -53,15 +53,15 @@ Layer::Layer (VtoInstrument* instrument, std::string const& uid)
 {
     parameters[fadeIn].name = "Fadein";
     parameters[fadeIn].text = [] (float v) { return Ostrak::formatTime (fadeInSeconds (v)); };
-    addParameter ("Level", 1);
-    addParameter ("Pan", 0.5f, Ostrak::formatBalance).bipolar = true;
-    addParameter ("Solo");
-    addParameter ("Unused", 0.5f); // the polyphony, where the settings say so
+    addParameter (level, "Level", 1);
+    addParameter (pan, "Pan", 0.5f, Ostrak::formatBalance).bipolar = true;
+    addParameter (solo, "Solo");
+    addParameter (polyphony, "Unused", 0.5f); // the polyphony, where the settings say so
 
     while (parameters.size() < exclusiveZone)
-        addParameter ("Unused");
+        addParameter (getNumParameters(), "Unused");
 
-    addParameter ("Exclusive Zone", 0,
+    addParameter (exclusiveZone, "Exclusive Zone", 0,
                   [this] (float v)
                   { return zoneAt (v, settings) == 0 ? "None" : std::to_string (zoneAt (v, settings)); });
 

@@ -68,11 +68,12 @@ public:
         sources = readChoices (Ostrak::getMember (config.json, "sources"), "output");
         targets = readChoices (Ostrak::getMember (config.json, "targets"), "param");
 
-        addParameter ("Source", 0, [this] (float v) { return sourceText (choiceAt (sources, v)); });
-        addParameter ("Target", 0, [this] (float v) { return targetText (choiceAt (targets, v)); });
+        addParameter (source, "Source", 0, [this] (float v) { return sourceText (choiceAt (sources, v)); });
+        addParameter (target, "Target", 0, [this] (float v) { return targetText (choiceAt (targets, v)); });
 
         for (auto const& row : fieldRows)
-            addParameter (row.name, row.defaultValue, [&row] (float v) { return getLinkFieldText (row.field, v); });
+            addParameter (getNumParameters(), row.name, row.defaultValue,
+                          [&row] (float v) { return getLinkFieldText (row.field, v); });
     }
 
     void getState (picojson::value& out) override

@@ -18,7 +18,7 @@ public:
     PanelPresetControl (VtoInstrument* instrument, std::string const& name)
         : VtoUtility (instrument, name, typeInfo ("lppres"))
     {
-        addParameter ("Preset", 0, [this] (float v) { return presetNameAt (v); });
+        addParameter (preset, "Preset", 0, [this] (float v) { return presetNameAt (v); });
         target.onTargetLeft = [this] { presetNames.clear(); };
     }
 

@@ -27,14 +27,14 @@ public:
     FourSineOsc (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@4SINE"))
     {
         for (int sine = 1; sine <= numSines; ++sine)
-            addParameter ("Pitch" + std::to_string (sine), 0.5f,
+            addParameter (firstPitch + sine - 1, "Pitch" + std::to_string (sine), 0.5f,
                           [] (float v) { return std::to_string (semitonesAt (v)); });
 
         for (int sine = 1; sine <= numSines; ++sine)
-            addParameter ("Phase" + std::to_string (sine));
+            addParameter (firstPhase + sine - 1, "Phase" + std::to_string (sine));
 
         for (int sine = 1; sine <= numSines; ++sine)
-            addParameter ("Level" + std::to_string (sine), sine == 1 ? 1.0f : 0.0f);
+            addParameter (firstLevel + sine - 1, "Level" + std::to_string (sine), sine == 1 ? 1.0f : 0.0f);
     }
 
     struct Voice : OscVoice

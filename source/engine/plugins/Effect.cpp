@@ -6,8 +6,8 @@ namespace Vto
 VtoEffect::VtoEffect (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
     : VtoPlugin (instrument, uid, info)
 {
-    addParameter ("Dry/Wet", 1);
-    addParameter ("unused");
+    addParameter (dryWet, "Dry/Wet", 1);
+    addParameter (unused, "unused");
 }
 
 void VtoEffect::voicesRebuilt()

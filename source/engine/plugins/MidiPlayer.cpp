@@ -6,8 +6,8 @@ namespace Vto
 VtoMidiPlayer::VtoMidiPlayer (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
     : VtoPlugin (instrument, uid, info)
 {
-    addParameter ("unused");
-    addParameter ("unused");
+    addParameter (unused1, "unused");
+    addParameter (unused2, "unused");
     processingLevel = 1;
 }
 

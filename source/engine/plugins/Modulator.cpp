@@ -9,10 +9,10 @@ namespace Vto
 VtoModulator::VtoModulator (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
     : VtoPlugin (instrument, uid, info)
 {
-    addParameter ("Mod amount", 1).bipolar = [this] { return bipolarMode != 0; };
-    addParameter ("Freeze", 0, Ostrak::formatOnOff);
-    addParameter ("unused");
-    addParameter ("unused");
+    addParameter (modAmount, "Mod amount", 1).bipolar = [this] { return bipolarMode != 0; };
+    addParameter (freeze, "Freeze", 0, Ostrak::formatOnOff);
+    addParameter (unused1, "unused");
+    addParameter (unused2, "unused");
 }
 
 void VtoModulator::start()

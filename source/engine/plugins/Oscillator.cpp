@@ -70,12 +70,12 @@ VtoOsc::VtoOsc (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo
     parameters[fadeIn].text = [] (float v) { return Ostrak::formatTime (fadeInSeconds (v)); };
 
     auto& levelRow = addParameter (
-        "Level", 0.5f,
+        level, "Level", 0.5f,
         [this] (float v) { return v == 0 ? "-oo" : Ostrak::formatDecibels (gainToDecibels (v * oscSettings.gain())); });
     levelRow.range = [this] { return std::pair (-100.0f, oscSettings.gain()); };
     levelRow.fromDisplay = [this] (float db) { return std::min (decibelsToRatio (db - oscSettings.gainBoost), 1.0f); };
 
-    addParameter ("Pan", 0.5f, Ostrak::formatBalance).range = rangeOf (-100, 100);
+    addParameter (pan, "Pan", 0.5f, Ostrak::formatBalance).range = rangeOf (-100, 100);
     addPitchParameters();
 
     for (int index : { pan, pitch, tune, pitchShift })
@@ -88,15 +88,16 @@ void VtoOsc::addPitchParameters()
     { return v == 0 ? "Off" : fmt::format ("{} ms", (int) portamentoMsAt (v)); };
     auto const noteText = [this] (float v) { return getNoteName ((uint8_t) choose (v, 128)); };
 
-    addParameter ("Pitch", 0.5f, [this] (float v) { return std::to_string ((int) transposeAt (v)); }).range = [this]
-    { return rangeOf (oscSettings.transposeMin, oscSettings.transposeMax); };
-    addParameter ("Tune", 0.5f, centsText).range = rangeOf (-50, 50);
-    addParameter ("Pitch Shift", 0.5f, [this] (float v) { return std::to_string (std::lround (shiftAt (v))); }).range =
-        [this] { return rangeOf (oscSettings.pitchMin, oscSettings.pitchMax); };
-    addParameter ("Portamento", 0, portamentoText).range = [this]
+    addParameter (pitch, "Pitch", 0.5f, [this] (float v) { return std::to_string ((int) transposeAt (v)); }).range =
+        [this] { return rangeOf (oscSettings.transposeMin, oscSettings.transposeMax); };
+    addParameter (tune, "Tune", 0.5f, centsText).range = rangeOf (-50, 50);
+    addParameter (pitchShift, "Pitch Shift", 0.5f,
+                  [this] (float v) { return std::to_string (std::lround (shiftAt (v))); })
+        .range = [this] { return rangeOf (oscSettings.pitchMin, oscSettings.pitchMax); };
+    addParameter (portamento, "Portamento", 0, portamentoText).range = [this]
     { return rangeOf (0, (int64_t) oscSettings.maxPortaTime); };
-    addParameter ("Keytrack low", 0, noteText).range = rangeOf (0, 127);
-    addParameter ("Keytrack hi", 1, noteText).range = rangeOf (0, 127);
+    addParameter (keytrackLow, "Keytrack low", 0, noteText).range = rangeOf (0, 127);
+    addParameter (keytrackHigh, "Keytrack hi", 1, noteText).range = rangeOf (0, 127);
 }
 
 float VtoOsc::transposeAt (float v) const

@@ -63,9 +63,9 @@ VtoPlugin::VtoPlugin (VtoInstrument* instrument, std::string const& uid, VtoPlug
       instrument (instrument), info (info)
 {
     // At 1 the plug-in runs, so the text is the opposite of a switch's.
-    addParameter ("Bypass", 1, [] (float v) { return v < 0.5f ? "ON" : "OFF"; }).steps = 1;
-    addParameter ("Tempo sync", 0, Ostrak::formatOnOff).steps = 1;
-    addParameter ("Contextual");
+    addParameter (bypass, "Bypass", 1, [] (float v) { return v < 0.5f ? "ON" : "OFF"; }).steps = 1;
+    addParameter (tempoSync, "Tempo sync", 0, Ostrak::formatOnOff).steps = 1;
+    addParameter (contextual, "Contextual");
 
     LivingPlugins::get().add (*this);
 }
@@ -74,9 +74,12 @@ VtoPlugin::~VtoPlugin() { LivingPlugins::get().remove (*this); }
 
 // What a type says of itself
 
-Parameter& VtoPlugin::addParameter (std::string const& name, float defaultValue,
+Parameter& VtoPlugin::addParameter (int index, std::string const& name, float defaultValue,
                                     std::function<std::string (float)> text)
 {
+    if (index != (int) parameters.size())
+        throw std::logic_error (info.id + " adds its parameter \"" + name + "\" out of turn");
+
     auto& row = parameters.emplace_back();
     row.name = name;
     row.defaultValue = defaultValue;

@@ -57,8 +57,9 @@ public:
 
     // What a type says of itself
 
-    /** The row stays where it is until the next one is added. */
-    Parameter& addParameter (std::string const& name, float defaultValue = 0,
+    /** Rows are added in the order of their enumerators; one out of turn throws, since it would swap two knobs.
+        The row stays where it is until the next one is added. */
+    Parameter& addParameter (int index, std::string const& name, float defaultValue = 0,
                              std::function<std::string (float)> text = {});
 
     /** The object is a member of the type. It is saved under "pluginSettings", together with those of the bases. */

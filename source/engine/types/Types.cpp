@@ -1,36 +1,77 @@
-// The types that can be created: two lines for each, in the order of the type table.
+// The types that can be created, folder by folder: the id of a type's row in the type table, and the function that
+// its file defines.
 #include "engine/plugins/PluginFactory.h"
 
 namespace Vto
 {
 
-Creator<VtoOsc> newFourSine;
-
-Creator<VtoEffect> newGain;
-Creator<VtoEffect> newTapeStop;
-Creator<VtoEffect> newEffectGroup;
-Creator<VtoEffect> newEffectsBus;
-
-Creator<VtoModulator> newLfo;
-Creator<VtoModulator> newQMod;
-
-Creator<VtoUtility> newPanelPresetControl;
-Creator<VtoUtility> newModulationMatrixSlot;
+// Declares the function and enters it.
+#define TYPE(Kind, id, creator)                                                                                        \
+    Creator<Kind> creator;                                                                                             \
+    add (id, creator)
 
 void PluginFactory::registerAllPlugins()
 {
-    add ("@4SINE", newFourSine);
+    // effects/analysis
 
-    add ("@Gain", newGain);
-    add ("@TapeStop", newTapeStop);
-    add ("@ParallelChain", newEffectGroup);
-    add ("@FxBus", newEffectsBus);
+    // effects/convolution
 
-    add ("lLFO", newLfo);
-    add ("nQMod", newQMod);
+    // effects/delay
+    TYPE (VtoEffect, "@TapeStop", newTapeStop);
 
-    add ("lppres", newPanelPresetControl);
-    add ("@ModMatrixSlot", newModulationMatrixSlot);
+    // effects/distortion
+
+    // effects/dynamics
+
+    // effects/equalisers
+
+    // effects/modulation
+
+    // effects/reverb
+
+    // effects/routing
+    TYPE (VtoEffect, "@ParallelChain", newEffectGroup);
+    TYPE (VtoEffect, "@FxBus", newEffectsBus);
+
+    // effects/utility
+    TYPE (VtoEffect, "@Gain", newGain);
+
+    // filters
+
+    // filters/va
+
+    // filters/xpander
+
+    // instrument
+    TYPE (VtoUtility, "lppres", newPanelPresetControl);
+    TYPE (VtoUtility, "@ModMatrixSlot", newModulationMatrixSlot);
+
+    // midi
+
+    // modulators
+    TYPE (VtoModulator, "nQMod", newQMod);
+
+    // modulators/envelope
+
+    // modulators/lfo
+    TYPE (VtoModulator, "lLFO", newLfo);
+
+    // modulators/math
+
+    // modulators/midi
+
+    // modulators/steps
+
+    // oscillators
+    TYPE (VtoOsc, "@4SINE", newFourSine);
+
+    // oscillators/analog
+
+    // oscillators/fm
+
+    // oscillators/sample
+
+    // oscillators/wavetable
 }
 
 } // namespace Vto

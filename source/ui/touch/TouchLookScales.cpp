@@ -1,5 +1,5 @@
-#include "ui/touch/FaderLaws.h"
 #include "ui/touch/TouchLookAndFeel.h"
+#include "ui/touch/knobs/FaderLaws.h"
 
 using juce::Graphics;
 using Area = TouchLookAndFeel::Area;

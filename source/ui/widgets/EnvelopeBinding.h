@@ -2,7 +2,7 @@
 
 // What the envelope on a page and its full-screen overlay share.
 
-#include "ui/touch/Envelope.h"
+#include "ui/touch/envelope/Envelope.h"
 #include "ui/widgets/Widget.h"
 
 /** The type and the look of an envelope, and the names of its elements. */

@@ -1,4 +1,4 @@
-#include "ui/touch/EnvelopeOverlay.h"
+#include "ui/touch/envelope/EnvelopeOverlay.h"
 
 #include "ui/widgets/EnvelopeBinding.h"
 #include "ui/widgets/TouchWidget.h"

@@ -1,5 +1,5 @@
-#include "ui/touch/BarSliders.h"
-#include "ui/touch/Faders.h"
+#include "ui/touch/knobs/BarSliders.h"
+#include "ui/touch/knobs/Faders.h"
 #include "ui/widgets/TouchWidget.h"
 
 /** A large knob, bar or fader in the middle of the screen. */

@@ -1,4 +1,4 @@
-#include "ui/touch/BarSliders.h"
+#include "ui/touch/knobs/BarSliders.h"
 #include "ui/widgets/TouchWidget.h"
 
 /** A touch slider: a coloured bar, or a thumb that may run on a track or uncover a picture. */

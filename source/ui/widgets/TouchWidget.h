@@ -2,7 +2,7 @@
 
 // What the touch widgets share.
 
-#include "ui/touch/Sliders.h"
+#include "ui/touch/knobs/Sliders.h"
 #include "ui/widgets/Widget.h"
 
 /** Keeps a touch slider and an element in step. Only what the user does goes back to the element. */

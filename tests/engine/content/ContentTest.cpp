@@ -4,7 +4,7 @@
 #include "engine/shell/content/ParametersDefinition.h"
 #include "engine/shell/content/Project.h"
 #include "support/RecordedAlerts.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 
 #include <gmock/gmock.h>
 

@@ -6,7 +6,7 @@
 #include "engine/framework/Texts.h"
 #include "engine/framework/Tuning.h"
 #include "support/CommaLocale.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 
 #include <gmock/gmock.h>
 #include <juce_core/juce_core.h>

@@ -1,5 +1,5 @@
 #include "Patches.h"
-#include "engine/effects/EffectGroup.h"
+#include "engine/effects/routing/EffectGroup.h"
 #include "support/RealtimeProbe.h"
 
 #include <chrono>

@@ -1,7 +1,7 @@
 // The plug-in base: parameters, voices, bypass, state, presets and identity.
 #include "engine/plugins/Probes.h"
 #include "engine/plugins/VoiceTapPoints.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 
 using namespace Vto;
 using testing::ElementsAre;

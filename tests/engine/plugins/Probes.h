@@ -59,8 +59,8 @@ public:
     ProbeEffect (Vto::VtoInstrument* instrument, std::string const& uid) : VtoEffect (instrument, uid, record)
     {
         useSettings (settings);
-        addParameter ("First", 0.25f).range = std::pair (-12.0f, 12.0f);
-        addParameter ("Second", 0.75f).bipolar = true;
+        addParameter (first, "First", 0.25f).range = std::pair (-12.0f, 12.0f);
+        addParameter (second, "Second", 0.75f).bipolar = true;
     }
 
     Ostrak::IVoiceManager* createVoiceManager() override { return Vto::makeVoices<Voice> (this); }

@@ -4,7 +4,7 @@
 
 #include "engine/shell/WrappedPlugin.h"
 #include "support/RecordedAlerts.h"
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 #include "ui/Pixels.h"
-#include "ui/touch/FaderLaws.h"
 #include "ui/touch/Images.h"
+#include "ui/touch/knobs/FaderLaws.h"
 
 #include <gtest/gtest.h>
 

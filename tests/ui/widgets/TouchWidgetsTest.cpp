@@ -1,8 +1,8 @@
 #include "ui/touch/ComboBox.h"
-#include "ui/touch/EnvelopeOverlay.h"
 #include "ui/touch/Lists.h"
-#include "ui/touch/Sliders.h"
 #include "ui/touch/TextField.h"
+#include "ui/touch/envelope/EnvelopeOverlay.h"
+#include "ui/touch/knobs/Sliders.h"
 #include "ui/widgets/Workbench.h"
 
 namespace

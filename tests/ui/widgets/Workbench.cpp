@@ -1,6 +1,6 @@
 #include "ui/widgets/Workbench.h"
 
-#include "ui/touch/EnvelopeTypes.h"
+#include "ui/touch/envelope/EnvelopeTypes.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/ScratchFolder.h"
+#include "tools/support/ScratchFolder.h"
 #include "ui/Pixels.h"
 #include "ui/RepaintLog.h"
 #include "ui/TestPage.h"

@@ -1,0 +1,193 @@
+// The sound of an effect group: its four arrangements, and the mix of their result with the input.
+
+#include "engine/effects/routing/EffectGroup.h"
+#include "engine/instrument/StereoBuffers.h"
+
+namespace Vto
+{
+namespace
+{
+using ChildVoice = VtoPlugin::VtoVoice;
+
+bool isBypassed (ChildVoice const* voice) { return voice->getPlugin()->bypassed; }
+
+/** Meters and their like run, but their output is not taken. */
+bool isHeard (ChildVoice const* voice) { return ! voice->getPlugin()->getPluginInfo().has (TypeFlag::analysisOnly); }
+
+Stereo processFrame (ChildVoice* voice, Stereo frame)
+{
+    if (isBypassed (voice))
+        return {};
+
+    float* channels[] { &frame[0], &frame[1] };
+    voice->process (channels, channels, 0, 1);
+    return frame;
+}
+
+// Unlike std::clamp this does not let a NaN into the loop.
+float limited (float x) { return x > -1 ? std::min (x, 1.0f) : -1; }
+} // namespace
+
+ParallelEffectChain::Voice::Voice (ParallelEffectChain* owner)
+    : MacroVoice (owner, nullptr, &owner->effects, &owner->modulators), group (*owner)
+{
+    linksToOwner = true;
+}
+
+void ParallelEffectChain::Voice::handleParameterChange (int index, float value)
+{
+    if (index == dryWet)
+        wet.setTarget (value);
+    else if (index == mode)
+        arrangement = choose (value, serial + 1);
+    else if (index == silentOut)
+        silent = value > 0.5f;
+}
+
+void ParallelEffectChain::Voice::clearState()
+{
+    MacroVoice::clearState();
+    last[0] = last[1] = {};
+    wet.setTime (group.groupSettings.dryWetDezipperTime, group.getSampleRate());
+    wet.snap (paramValue (dryWet));
+    finishBypassFade();
+}
+
+void ParallelEffectChain::Voice::finishBypassFade()
+{
+    if (group.bypassFade.remaining > 0)
+        group.advanceBypassFade (group.bypassFade.remaining);
+}
+
+bool ParallelEffectChain::Voice::process (float** in, float** out, int offset, int frames)
+{
+    StereoAt dry (in, offset), output (out, offset);
+    frames = std::min (frames, group.buffers.size);
+
+    bool const running = hasRunningEffect (dry, frames);
+    float** processed = running ? runEffects (dry, frames) : nullptr;
+
+    if (running && ! silent)
+    {
+        mixWithInput (dry, processed, output, frames);
+        return true;
+    }
+
+    if (silent && (group.groupSettings.silentMutesOutput || ! running))
+        clearStereo (output, frames);
+    else
+        copyStereo (dry, output, frames);
+
+    if (! running)
+        finishBypassFade();
+
+    return true;
+}
+
+// On the way, bypassed effects that keep listening get their input.
+bool ParallelEffectChain::Voice::hasRunningEffect (float** in, int frames)
+{
+    for (auto* effect : effectVoices)
+        if (isBypassed (effect) && effect->getPlugin()->processesWhenBypassed())
+            effect->renderBypassed (in, 0, frames);
+
+    return ! std::all_of (effectVoices.begin(), effectVoices.end(), isBypassed);
+}
+
+float** ParallelEffectChain::Voice::runEffects (float** in, int frames)
+{
+    float** result = group.buffers.channels.data() + 2;
+    clearStereo (result, frames);
+
+    if (arrangement == parallelFeedback || arrangement == serialFeedback)
+        return effectVoices.size() == 2 ? runWithFeedback (in, result, frames) : result;
+
+    return arrangement == parallel && effectVoices.size() > 1 ? runInParallel (in, result, frames)
+                                                              : runInSeries (in, result, frames);
+}
+
+float** ParallelEffectChain::Voice::runInParallel (float** in, float** sum, int frames)
+{
+    float** branch = group.buffers.channels.data();
+    float** heard = in;
+
+    for (auto* effect : effectVoices)
+    {
+        if (isBypassed (effect))
+            continue;
+
+        clearStereo (branch, frames);
+        effect->process (in, branch, 0, frames);
+
+        if (isHeard (effect))
+        {
+            addStereo (branch, sum, frames);
+            heard = sum;
+        }
+    }
+
+    return heard;
+}
+
+float** ParallelEffectChain::Voice::runInSeries (float** in, float** result, int frames)
+{
+    for (auto* effect : effectVoices)
+    {
+        if (isBypassed (effect))
+            continue;
+
+        effect->process (in, result, 0, frames);
+
+        if (isHeard (effect))
+            in = result;
+    }
+
+    return in;
+}
+
+float** ParallelEffectChain::Voice::runWithFeedback (float** in, float** result, int frames)
+{
+    float const intoFirst = 2 * paramValue (feedback1) - 1, secondsShare = paramValue (feedback1Mix);
+    float const intoSecond = 2 * paramValue (feedback2) - 1, firstsShare = paramValue (feedback2Mix);
+    float const balance = paramValue (fxMix);
+
+    auto blend = [] (Stereo a, Stereo b, float share) { return a * (1 - share) + b * share; };
+    ScopedValue const position (pieceFrame, pieceFrame); // sends inside the loop ask where the frame stands
+
+    forEachFrame (in, result, 0, frames,
+                  [&] (Stereo x)
+                  {
+                      const Stereo first =
+                          processFrame (effectVoices[0], x + blend (last[0], last[1], secondsShare) * intoFirst);
+                      const Stereo feed = arrangement == serialFeedback ? first : x;
+                      const Stereo second =
+                          processFrame (effectVoices[1], feed + blend (last[1], last[0], firstsShare) * intoSecond);
+
+                      last[0] = each (first, limited);
+                      last[1] = each (second, limited);
+                      ++pieceFrame;
+                      return blend (first, second, balance);
+                  });
+
+    return result;
+}
+
+void ParallelEffectChain::Voice::mixWithInput (float** in, float** processed, float** out, int frames)
+{
+    bool const fading = group.bypassFade.remaining > 0;
+    LinearRamp fade = group.bypassFade;
+    Smoother::Block amount (wet);
+
+    for (int i = 0; i < frames; ++i)
+    {
+        float const fadeGain = fading ? fade.next() : 1;
+        float const share = amount.next() * fadeGain * fadeGain;
+
+        for (int c = 0; c < 2; ++c)
+            out[c][i] = mix (in[c][i], processed[c][i], share);
+    }
+
+    if (fading)
+        group.advanceBypassFade (frames);
+}
+} // namespace Vto

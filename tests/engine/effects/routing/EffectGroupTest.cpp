@@ -1,0 +1,157 @@
+#include "engine/effects/routing/EffectGroup.h"
+
+#include "engine/instrument/Patches.h"
+
+using namespace Vto;
+
+namespace
+{
+struct OneGroup : InstrumentRig
+{
+    explicit OneGroup (std::string const& state, std::string const& more = {}) : InstrumentRig (effectProduct)
+    {
+        load (R"("fxs":[)" + state + "]" + more);
+        chain = find<ParallelEffectChain> ("Group");
+    }
+
+    ParallelEffectChain* chain;
+};
+
+/** Adds its input to a bus, as sends do. */
+struct Send : VtoEffect
+{
+    using VtoEffect::VtoEffect;
+
+    struct Voice : VtoVoice
+    {
+        using VtoVoice::VtoVoice;
+
+        bool process (float** in, float**, int offset, int frames) override
+        {
+            for (int i = 0; i < frames; ++i)
+                static_cast<Send*> (getPlugin())->bus->inputs.channels[0][pieceFrame + i] += in[0][offset + i];
+
+            return true;
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+    EffectsBus* bus = nullptr;
+};
+} // namespace
+
+TEST (EffectGroup, RoutesItsEffectsAsTheModeSays)
+{
+    auto const two = gain ("A", 0.5f) + "," + gain ("B", 0.25f), three = two + "," + gain ("C", 1);
+
+    // "Dry/Wet", "unused", "Mode", "Feedback1", its mix, "Feedback2", its mix, "FX Mix", "Silent Out"
+    const std::tuple<std::string, char const*, float> cases[] {
+        { "", "1,0,0", 1 },
+        { three, "1,0,0.16", 1.75f },
+        { two, "1,0,1", 0.125f },
+        { two, "0.5,0,1", 0.5625f },
+        { two, "1,0,0.17,0.5,0,0.5,0,0.5", 0.375f },
+        { two, "1,0,0.5,0.5,0,0.5,0,1", 0.125f },
+        { two, "1,0,0.17,0,0,0.5,0,0", 1.0f / 3 }, // a = (1 - a) / 2
+        { two, "1,0,0.5,1,1,0.5,0,1", 1.0f / 7 },  // b = (1 + b) / 8
+        { three, "0.75,0,0.5", 0.25f },
+        { two, "1,0,0,0,0,0,1,0.5,1", 1 },
+        { "", "1,0,0,0,0,0,1,0.5,1", 0 },
+    };
+
+    for (auto const& [effects, parameters, expected] : cases)
+    {
+        OneGroup rig (group ("Group", effects, "", fmt::format (R"(,"parameters":[1,0,0,{}])", parameters)));
+        EXPECT_NEAR (rig.settled (1), expected, 1e-4) << parameters;
+    }
+}
+
+TEST (EffectGroup, FadesOutForAFifthOfASecondBeforeItIsBypassed)
+{
+    OneGroup rig (group ("Group", gain ("G", 0)));
+    rig.settled (1);
+    rig.chain->setParameter (VtoPlugin::bypass, 0);
+
+    EXPECT_NEAR (rig.render (rig.rate / 10, 1).back(), 0.75, 1e-4);
+    rig.render (rig.rate / 10 - 1, 1);
+    EXPECT_FALSE (rig.chain->bypassed);
+
+    rig.render (1, 1);
+    EXPECT_TRUE (rig.chain->bypassed);
+    EXPECT_EQ (rig.settled (1), 1);
+}
+
+TEST (EffectGroup, LinksFromInsideAndOutsideSurviveEditsOfANestedGroup)
+{
+    auto const link = linkTo ("G", gainParameter);
+    OneGroup rig (group ("Group", group ("Inner", gain ("G", 1)), constant ("Inside", 0.5f, link)),
+                  R"(,"mods":[)" + constant ("Outside", 0.5f, link) + "]");
+    EXPECT_NEAR (rig.settled (1), 0.25, 1e-4);
+
+    auto* inner = rig.find<ParallelEffectChain> ("Inner");
+    auto* added = inner->addEffect ("@Gain", "");
+    EXPECT_NEAR (rig.settled (1), 1.25, 1e-4);
+
+    added->clone();
+    EXPECT_NEAR (rig.settled (1), 2.25, 1e-4);
+
+    rig.instrument.deletePlugin (added->getUid());
+    EXPECT_NEAR (rig.settled (1), 1.25, 1e-4);
+
+    rig.instrument.deletePlugin ("Inner");
+    EXPECT_EQ (rig.find ("G"), nullptr);
+    EXPECT_EQ (rig.find<VtoModulator> ("Outside")->links.size(), 0u);
+    EXPECT_EQ (rig.instrument.linkPool.getInUse(), 0u);
+}
+
+TEST (EffectGroup, APresetGetsUidsOfItsOwnAndMayLeaveDryWetAlone)
+{
+    OneGroup rig (
+        group ("Group", "", "", R"(,"parameters":[1,0,0,0.5],"pluginSettings":{"preserveDryWetStatus":true})"));
+    rig.chain->setProgramStateFromText (group (
+        "Saved", gain ("G", 1), constant ("M", 0.5f, linkTo ("G", gainParameter)), R"(,"parameters":[1,0,0,1])"));
+
+    EXPECT_NE (rig.find ("Group_G"), nullptr);
+    EXPECT_TRUE (rig.chain->groupSettings.preserveDryWetStatus);
+    EXPECT_NEAR (rig.settled (1), 0.75, 1e-4);
+}
+
+TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
+{
+    constexpr int active = 5;
+
+    for (bool const clears : { true, false })
+    {
+        OneGroup rig (group ("Group", stateOf ("@TapeStop", "Tape", R"(,"parameters":[1,0,0,1,0,0,0])")));
+
+        // A stopped tape shows well that it was cleared, though its type doesn't ask for that.
+        auto* tape = rig.find ("Tape");
+        tape->wantsTransport = true;
+        tape->getSettings()->clearOnTransportStart = clears;
+        rig.chain->rebuildVoices (false, true);
+        tape->setParameter (active, 1);
+        ASSERT_EQ (rig.settled (1), 0);
+
+        rig.instrument.transportStarted();
+        EXPECT_EQ (rig.settled (1), clears ? 1 : 0);
+    }
+}
+
+TEST (EffectsBus, ReturnsWhatWasSentAlsoFromInsideAFeedbackLoop)
+{
+    OneGroup rig (
+        group ("Group", gain ("G", 1), "", R"(,"parameters":[1,0,0,0,0,0.17,0.5,0,0.5])") + ","
+        + stateOf ("@FxBus", "Bus",
+                   R"(,"processingLevel":0,"mods":[],"fxs":[)" + gain ("A", 0.5f) + "," + gain ("B", 0.5f) + "]"));
+    EXPECT_EQ (rig.settled (1), 1);
+
+    static const VtoPluginInfo info;
+    auto* send = new Send (&rig.instrument, "", info);
+    send->bus = rig.find<EffectsBus> ("Bus");
+    send->start();
+    send->parentPlugin = rig.chain;
+    rig.chain->effects.addPlugin (send);
+    rig.chain->rebuildVoices (false, true);
+
+    EXPECT_THAT (rig.render (500, 1), testing::Each (testing::FloatNear (1.25f, 1e-5f)));
+}
