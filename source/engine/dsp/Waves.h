@@ -1,4 +1,4 @@
-// The waves of low-frequency oscillators.
+// The waves of low-frequency oscillators, and the bends of ramps.
 #pragma once
 
 #include <cmath>
@@ -50,5 +50,22 @@ struct SimpleLfo
         return value;
     }
 };
+
+/** 0 to 1, bent by -1 to 1: at 1 it is 1 - (1 - x)^9, at -1 x^9. */
+inline float curveShape (float x, float bend)
+{
+    float const amount = std::abs (bend), slope = 1 + 2 * amount;
+    auto const cubic = [slope] (float t) { return t * (slope + t * (3 - 2 * slope + t * (slope - 2))); };
+    float const bent = bend < 0 ? 1 - cubic (cubic (1 - x)) : cubic (cubic (x));
+    return x + amount * (bent - x);
+}
+
+/** The line blended with 1 - (1 - x)^9. It meets curveShape at a bend of 0 and 1 only: between them it is steeper
+    at the start. */
+inline float segmentShape (float x, float curve)
+{
+    float const rest = 1 - x, cube = rest * rest * rest;
+    return (1 - curve) * x + curve * (1 - cube * cube * cube);
+}
 
 } // namespace Vto
