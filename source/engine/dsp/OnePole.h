@@ -1,0 +1,94 @@
+// The smallest filters: a one-pole low-pass, a DC blocker, and a state-variable filter that cannot leave its range.
+#pragma once
+
+#include "engine/plugins/Frames.h"
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+
+namespace Vto
+{
+
+/** The gain of a trapezoidal integrator, prewarped so that the cutoff lands where it is asked for. */
+inline float prewarp (float cycles) { return (float) std::tan (M_PI * (double) cycles); }
+
+/** Trapezoidal; the high-pass is the input less the low-pass. */
+template <class T>
+struct OnePole
+{
+    float g = 0, h = 1;
+    T state {};
+
+    void setCutoff (float cycles)
+    {
+        g = prewarp (std::clamp (cycles, 0.0f, 0.4999f));
+        h = 1 / (1 + g);
+    }
+
+    T lowPass (T x)
+    {
+        T const y = (x * g + state) * h;
+        state = y * 2 - state;
+        return y;
+    }
+};
+
+template <class T>
+struct DcBlocker
+{
+    float keep = 1;
+    T lastIn {}, lastOut {};
+
+    void setCutoff (float hz, float rate)
+    {
+        float const k = hz / rate;
+        keep = 1 - k / (0.15915494f + k); // 1 / 2 pi
+    }
+
+    T process (T x)
+    {
+        lastOut = (lastOut + x - lastIn) * keep;
+        lastIn = x;
+        return lastOut;
+    }
+};
+
+/** A trapezoidal state-variable filter whose low-pass stays within -1 to 1. process() fills low, band and high. */
+template <class T>
+struct ClampedSvf
+{
+    float g = 0, damping = 1;
+    T low {}, band {}, high {}, s1 {}, s2 {};
+
+    void set (float cycles, float newDamping)
+    {
+        g = prewarp (std::clamp (cycles, 0.0f, 0.499f));
+        damping = newDamping;
+        c1 = 1 / (1 + damping * g);
+        c3 = g * c1;
+        c2 = 1 / (1 + g * c3);
+    }
+
+    void process (T x)
+    {
+        low = limit (((x * g + s1) * c3 + s2) * c2);
+        band = ((x - low) * g + s1) * c1;
+        high = x - low - band * damping;
+        s1 = high * g + band;
+        s2 = band * g + low;
+    }
+
+private:
+    static T limit (T x)
+    {
+        if constexpr (std::is_floating_point_v<T>)
+            return std::clamp (x, T (-1), T (1));
+        else
+            return each (x, [] (float side) { return std::clamp (side, -1.0f, 1.0f); });
+    }
+
+    float c1 = 1, c2 = 1, c3 = 0;
+};
+
+} // namespace Vto
