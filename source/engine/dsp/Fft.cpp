@@ -23,6 +23,8 @@ RealFft::RealFft (int n) : n (n)
     if (n < 2 || (n & (n - 1)) != 0)
         throw std::invalid_argument ("An FFT cannot have the size " + std::to_string (n));
 
+    scratch.resize ((size_t) n / 2 + 1);
+
     // Plans are made once for each size, and kept for the life of the process.
     static std::mutex mutex;
     static auto& plans = *new std::map<int, std::pair<Plans, Plans>>;
@@ -41,7 +43,7 @@ RealFft::Plans RealFft::makePlans (int n, unsigned flags)
 
     using Array = std::unique_ptr<float, decltype (&fftwf_free)>;
     Array const time (fftwf_alloc_real ((size_t) n), fftwf_free), bins (fftwf_alloc_real ((size_t) n + 2), fftwf_free);
-    flags |= FFTW_ESTIMATE | FFTW_PRESERVE_INPUT;
+    flags |= FFTW_ESTIMATE;
 
     Plans const made { fftwf_plan_dft_r2c_1d (n, time.get(), asBins (bins.get()), flags),
                        fftwf_plan_dft_c2r_1d (n, asBins (bins.get()), time.get(), flags) };
@@ -62,14 +64,15 @@ void RealFft::forward (float const* time, std::complex<float>* bins) const
     fftwf_execute_dft_r2c (plansFor (time, bins).forward, asSamples (time), asBins (bins));
 }
 
-void RealFft::inverse (std::complex<float> const* bins, float* time) const
+// FFTW's inverse destroys its input, or else allocates a copy at every call. So it gets a copy of ours.
+void RealFft::inverse (std::complex<float> const* bins, float* time)
 {
-    fftwf_execute_dft_c2r (plansFor (bins, time).inverse, asBins (bins), time);
-
     float const scale = 1.0f / (float) n;
 
-    for (int i = 0; i < n; ++i)
-        time[i] *= scale;
+    for (size_t i = 0; i < scratch.size(); ++i)
+        scratch[i] = bins[i] * scale;
+
+    fftwf_execute_dft_c2r (plansFor (scratch.data(), time).inverse, asBins (scratch.data()), time);
 }
 
 } // namespace Vto

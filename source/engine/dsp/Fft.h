@@ -2,13 +2,14 @@
 #pragma once
 
 #include <complex>
+#include <vector>
 
 struct fftwf_plan_s;
 
 namespace Vto
 {
 
-/** Made off the rendering thread. Transforming neither allocates nor locks, so threads may share one object.
+/** Made off the rendering thread. Transforming neither allocates nor locks; an object serves one thread at a time.
     Input and output never overlap, and the input is left as it was. */
 class RealFft
 {
@@ -22,7 +23,7 @@ public:
     void forward (float const* time, std::complex<float>* bins) const;
 
     /** Gives the samples of forward() back. */
-    void inverse (std::complex<float> const* bins, float* time) const;
+    void inverse (std::complex<float> const* bins, float* time);
 
 private:
     struct Plans
@@ -35,6 +36,7 @@ private:
 
     int n;
     Plans aligned, unaligned; // only the first use the processor's vector units
+    std::vector<std::complex<float>> scratch;
 };
 
 } // namespace Vto

@@ -13,6 +13,16 @@ namespace Vto
 /** The gain of a trapezoidal integrator, prewarped so that the cutoff lands where it is asked for. */
 inline float prewarp (float cycles) { return (float) std::tan (M_PI * (double) cycles); }
 
+/** A sample or a frame, held within -bound to bound. */
+template <class T>
+T limitedTo (float bound, T x)
+{
+    if constexpr (std::is_floating_point_v<T>)
+        return std::clamp (x, T (-bound), T (bound));
+    else
+        return each (x, [bound] (float side) { return std::clamp (side, -bound, bound); });
+}
+
 /** Trapezoidal; the high-pass is the input less the low-pass. */
 template <class T>
 struct OnePole
@@ -72,7 +82,7 @@ struct ClampedSvf
 
     void process (T x)
     {
-        low = limit (((x * g + s1) * c3 + s2) * c2);
+        low = limitedTo (1, ((x * g + s1) * c3 + s2) * c2);
         band = ((x - low) * g + s1) * c1;
         high = x - low - band * damping;
         s1 = high * g + band;
@@ -80,14 +90,6 @@ struct ClampedSvf
     }
 
 private:
-    static T limit (T x)
-    {
-        if constexpr (std::is_floating_point_v<T>)
-            return std::clamp (x, T (-1), T (1));
-        else
-            return each (x, [] (float side) { return std::clamp (side, -1.0f, 1.0f); });
-    }
-
     float c1 = 1, c2 = 1, c3 = 0;
 };
 

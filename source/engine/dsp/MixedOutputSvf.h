@@ -1,0 +1,50 @@
+// A trapezoidal state-variable stage with one output, whose response is set by how the input enters it.
+#pragma once
+
+#include "engine/plugins/Values.h"
+
+namespace Vto
+{
+
+/** The coefficients, for any number of stages and channels. The states are the owner's, who may limit them. */
+struct MixedOutputSvf
+{
+    /** (1, 0, 0) is a low-pass, (0, 0, 1) a high-pass, (1, 0, 1) a notch. */
+    struct Weights
+    {
+        float low = 1, band = 0, high = 0;
+    };
+
+    float c0 = 0, c1 = 0, c2 = 0, c3 = 0;
+
+    /** The level is that of sineOfQuarters. At a resonance of 0.5 the centre lies at half of cycles; with more it
+        sinks, because the normaliser takes 2 - damping where the textbook has the damping. Patches are tuned to it. */
+    template <int level>
+    void set (float cycles, float resonance)
+    {
+        cycles = std::clamp (cycles, 0.0f, 0.499f);
+
+        float const damping = 2 - 2 * resonance;
+        float const halfSine = sineOfQuarters<level> (cycles), sine = sineOfQuarters<level> (2 * cycles);
+        float const n = 1 / ((2 - damping) * sine + 2);
+        float const g0 = n * sine, g2 = 2 * halfSine * halfSine * n;
+
+        c0 = damping * g2 + g0;
+        c1 = -g2;
+        c2 = -g0;
+        c3 = -g2 - g0 * damping;
+    }
+
+    template <class T>
+    T step (T x, Weights const& weights, T& s1, T& s2) const
+    {
+        T const low = x * weights.low, band = x * weights.band + s1, high = x * weights.high + s2;
+        T const rise1 = band * c1 + (low * c0 + high * c2), rise2 = high * c3 - low * c1 - band * c2;
+
+        s1 += rise1 + rise1;
+        s2 += rise2 + rise2;
+        return high + rise2;
+    }
+};
+
+} // namespace Vto
