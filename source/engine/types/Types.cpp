@@ -20,25 +20,75 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, "@TapeStop", newTapeStop);
 
     // effects/distortion
+    TYPE (VtoEffect, "@Bitcrush", newBitCrush);
+    TYPE (VtoEffect, "@Decimator", newDecimator);
+    TYPE (VtoEffect, "@Rectifier", newRectifier);
+    TYPE (VtoEffect, "@Clipper", newClipper);
+    TYPE (VtoEffect, "@DiodeClipper", newDiodeClipper);
+    TYPE (VtoEffect, "@CustomShaper", newCustomShaper);
+    TYPE (VtoEffect, "@DriveShaper", newDriveShaper);
+    TYPE (VtoEffect, "@QRDRV", newQuorvelDrive);
+    TYPE (VtoEffect, "@SineShaper", newSineShaper);
+    TYPE (VtoEffect, "@SoftClipper", newSoftClipper);
+    TYPE (VtoEffect, "@WaveFolder", newWaveFolder);
+    TYPE (VtoEffect, "@Tube", newTube);
 
     // effects/dynamics
+    TYPE (VtoEffect, "@QRLMT", newQuorvelLimiter);
+    TYPE (VtoEffect, "@Compressor", newCompressor);
+    TYPE (VtoEffect, "@SidechainCompressor", newSidechainCompressor);
+    TYPE (VtoEffect, "@Limiter", newLimiter);
+    TYPE (VtoEffect, "@NLLimiter", newNonLinearLimiter);
+    TYPE (VtoEffect, "@PeakLimiter", newPeakLimiter);
 
     // effects/equalisers
+    TYPE (VtoEffect, "@MBEQ", newMultiBandEq);
+    TYPE (VtoEffect, "@3BEQ", newThreeBandEq);
 
     // effects/modulation
+    TYPE (VtoEffect, "@Phaser", newPhaser);
+    TYPE (VtoEffect, "@Chorus", newChorus);
+    TYPE (VtoEffect, "@Ensemble", newEnsemble);
+    TYPE (VtoEffect, "@RingMod", newRingMod);
+    TYPE (VtoEffect, "@RotarySpeaker", newRotarySpeaker);
+    TYPE (VtoEffect, "@SampleAndHoldFX", newSampleAndHoldEffect);
 
     // effects/reverb
 
     // effects/routing
     TYPE (VtoEffect, "@ParallelChain", newEffectGroup);
     TYPE (VtoEffect, "@FxBus", newEffectsBus);
+    TYPE (VtoEffect, "@BusSend", newBusSend);
+    TYPE (VtoEffect, "@NamedOut", newNamedOutput);
+    TYPE (VtoEffect, "@NamedIn", newNamedInput);
+    TYPE (VtoEffect, "@NamedInMixer", newNamedInputMixer);
+    TYPE (VtoEffect, "@Crossover2", newCrossover2);
+    TYPE (VtoEffect, "@Crossover", newCrossover3);
+    TYPE (VtoEffect, "@Crossover4", newCrossover4);
+    TYPE (VtoEffect, "@MSPR", newMidSideProcessor);
 
     // effects/utility
     TYPE (VtoEffect, "@Gain", newGain);
+    TYPE (VtoEffect, "@Mono", newMono);
+    TYPE (VtoEffect, "@Pan", newPan);
+    TYPE (VtoEffect, "@Sanitize", newSanitize);
 
     // filters
+    TYPE (VtoEffect, "@TEVF", newDrivenLowPass);
+    TYPE (VtoEffect, "@TRF0", newButterworth12);
+    TYPE (VtoEffect, "@TRF", newButterworth24);
+    TYPE (VtoEffect, "@TRANSFLT", newTransistorFilter);
+    TYPE (VtoEffect, "@OTAF", newOtaFilter);
+    TYPE (VtoEffect, "@SH101F", newSh101Filter);
+    TYPE (VtoEffect, "@SVF", newSvf12);
+    TYPE (VtoEffect, "@SVF2", newSvf24);
 
     // filters/va
+    TYPE (VtoEffect, "@QRLFVA1", newQuorvelVa1Filter);
+    TYPE (VtoEffect, "@QRLFSVF", newQuorvelSvfFilter);
+    TYPE (VtoEffect, "@QRLFKorg35", newQuorvelKorg35Filter);
+    TYPE (VtoEffect, "@QRLFKesh", newQuorvelKeshFilter);
+    TYPE (VtoEffect, "@QRLFDiode", newQuorvelDiodeFilter);
 
     // filters/xpander
 
@@ -50,17 +100,57 @@ void PluginFactory::registerAllPlugins()
 
     // modulators
     TYPE (VtoModulator, "nQMod", newQMod);
+    TYPE (VtoModulator, "@LAG", newLag);
+    TYPE (VtoModulator, "@SMO", newSmoother);
+    TYPE (VtoModulator, "lMAC", newMacro);
 
     // modulators/envelope
+    TYPE (VtoModulator, "@ADSR", newAdsr);
+    TYPE (VtoModulator, "@ADSRxt", newExtendedEnvelope);
+    TYPE (VtoModulator, "@Ramp", newRamp);
+    TYPE (VtoModulator, "@FlipFlop", newFlipFlop);
 
     // modulators/lfo
     TYPE (VtoModulator, "lLFO", newLfo);
+    TYPE (VtoModulator, "lLFX", newExtendedLfo);
+    TYPE (VtoModulator, "lFSLFO", newFastSineLfo);
+    TYPE (VtoModulator, "LorenzLfo", newLorenzLfo);
+    TYPE (VtoModulator, "RosslerLfo", newRosslerLfo);
+    TYPE (VtoModulator, "lRAND", newRandom);
 
     // modulators/math
+    TYPE (VtoModulator, "nAdder", newAdder);
+    TYPE (VtoModulator, "nComparator", newComparator);
+    TYPE (VtoModulator, "nDifferentiator", newDifferentiator);
+    TYPE (VtoModulator, "nInverter", newInverter);
+    TYPE (VtoModulator, "nMerger", newMerger);
+    TYPE (VtoModulator, "nMultiplier", newMultiplier);
+    TYPE (VtoModulator, "nVPulse", newValuePulse);
+    TYPE (VtoModulator, "nQuant", newQuantizer);
+    TYPE (VtoModulator, "nS&H", newValueSampler);
+    TYPE (VtoModulator, "nVSelector", newOutputSelector);
+    TYPE (VtoModulator, "nShap", newScaler);
+    TYPE (VtoModulator, "nBitOperator", newBitOperator);
+    TYPE (VtoModulator, "nValueMapper", newValueMapper);
 
     // modulators/midi
+    TYPE (VtoModulator, "bClk", newBeatClock);
+    TYPE (VtoModulator, "nAft", newAftertouch);
+    TYPE (VtoModulator, "nPAft", newPolyPressure);
+    TYPE (VtoModulator, "nBend", newPitchBend);
+    TYPE (VtoModulator, "nCC", newMidiController);
+    TYPE (VtoModulator, "nPos", newNoteNumber);
+    TYPE (VtoModulator, "nVel", newVelocity);
+    TYPE (VtoModulator, "nOffVel", newReleaseVelocity);
+    TYPE (VtoModulator, "nCnt", newNoteCount);
+    TYPE (VtoModulator, "nICnt", newIncrementalCounter);
 
     // modulators/steps
+    TYPE (VtoModulator, "lSTEP", newStepper);
+    TYPE (VtoModulator, "lFreeDrawStepper", newFreedraw);
+    TYPE (VtoModulator, "lInterp", newInterpolator);
+    TYPE (VtoModulator, "lSNAP", newSnapshots);
+    TYPE (VtoModulator, "lXY", newXYControl);
 
     // oscillators
     TYPE (VtoOsc, "@4SINE", newFourSine);

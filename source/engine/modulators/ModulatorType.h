@@ -1,0 +1,96 @@
+// What the modulator types have in common above their base: named outputs, and voices that know their type.
+#pragma once
+
+#include "engine/plugins/Modulator.h"
+#include "engine/plugins/Tempo.h"
+
+namespace Vto
+{
+
+class ModulatorType : public VtoModulator
+{
+public:
+    using Names = std::vector<std::string>;
+
+    ModulatorType (VtoInstrument* instrument, std::string const& name, std::string const& id, Names outputs = { "" })
+        : VtoModulator (instrument, name, typeInfo (id)), outputNames (std::move (outputs))
+    {
+    }
+
+    int getNumModulationOutputs() override { return (int) outputNames.size(); }
+
+    std::string getOutputName (int output) override
+    {
+        return (size_t) output < outputNames.size() ? outputNames[(size_t) output] : "";
+    }
+
+    float ticksPerSecond() { return getSampleRate() * getInverseControlRate(); }
+
+    /** "V1", "V2" and so on, after those given. */
+    static Names numbered (std::string const& prefix, int first, int last, Names names = {})
+    {
+        for (int number = first; number <= last; ++number)
+            names.push_back (prefix + std::to_string (number));
+
+        return names;
+    }
+
+private:
+    Names const outputNames;
+};
+
+template <class Type>
+struct VoiceOf : VtoModulator::ModulatorVoice
+{
+    explicit VoiceOf (Type* owner) : ModulatorVoice (owner), modulator (*owner) {}
+
+    Type& modulator;
+};
+
+/** A voice whose speed can follow the host. It is told the tempo at every tick, and acts only on a new one. */
+template <class Type>
+struct TempoVoiceOf : VoiceOf<Type>
+{
+    using VoiceOf<Type>::VoiceOf;
+
+    virtual void followTempo() = 0;
+
+    void start() override
+    {
+        tempo = this->modulator.getTempo();
+        VoiceOf<Type>::start();
+    }
+
+    void tempoSyncChanged (bool) override
+    {
+        tempo = this->modulator.getTempo();
+        followTempo();
+    }
+
+    void tempoChanged (float bpm) override
+    {
+        if (std::exchange (tempo, bpm) != bpm)
+            followTempo();
+    }
+
+private:
+    float tempo = 0;
+};
+
+/** The entry for the output that a link names, which may be any number; 0 beyond the list. */
+template <size_t size>
+float outputOf (std::array<float, size> const& outputs, int output)
+{
+    return (size_t) output < size ? outputs[(size_t) output] : 0;
+}
+
+/** The choice of whether a note that takes over a sounding voice starts a modulator anew. */
+namespace LegatoRetrigger
+{
+inline auto text() { return choiceText ({ "OFF", "Note On", "Note On/Restore" }); }
+
+/** A restored note is one that was still held when a later one ended. */
+inline bool applies (float v, bool restored) { return choose (v, 3) > (restored ? 1 : 0); }
+} // namespace LegatoRetrigger
+
+} // namespace Vto

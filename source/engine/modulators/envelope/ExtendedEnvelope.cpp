@@ -1,0 +1,262 @@
+// "@ADSRxt": an envelope with two decays, a curve for each stage, and a length that can be scaled or follow the tempo.
+#include "engine/dsp/VoiceState.h"
+#include "engine/modulators/envelope/EnvelopeType.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct ExtendedSettings : EnvelopeSettings
+{
+    PowerLaw decay1 { 1, 25000, 3 }, decay2 { 1, 25000, 3 }; // ms
+
+    ExtendedSettings()
+    {
+        addTimes ("Decay1", decay1);
+        addTimes ("Decay2", decay2);
+    }
+};
+
+class VtoExtendedEnvelope : public EnvelopeType
+{
+public:
+    enum
+    {
+        delay = firstOwnParameter,
+        attack,
+        decay1,
+        decay2,
+        decay1Level,
+        sustain,
+        release,
+        attackCurve,
+        decay1Curve,
+        decay2Curve,
+        releaseCurve,
+        timeScale,
+        retrigger,
+        mode,
+        sync,
+        legatoRetrigger
+    };
+
+    /** A stage with a length, and its place in the voice's record, whose hold stage carries the first decay. */
+    struct Stage
+    {
+        int time, curve;
+        PowerLaw ExtendedSettings::*milliseconds;
+        DadsrEnvelope::Stage place;
+        float DadsrEnvelope::*stepRatio;
+    };
+
+    static constexpr Stage stages[] {
+        { delay, -1, &ExtendedSettings::delay, DadsrEnvelope::delayStage, nullptr },
+        { attack, attackCurve, &ExtendedSettings::attack, DadsrEnvelope::attackStage, &DadsrEnvelope::attackRatio },
+        { decay1, decay1Curve, &ExtendedSettings::decay1, DadsrEnvelope::holdStage, &DadsrEnvelope::holdRatio },
+        { decay2, decay2Curve, &ExtendedSettings::decay2, DadsrEnvelope::decayStage, &DadsrEnvelope::decayRatio },
+        { release, releaseCurve, &ExtendedSettings::release, DadsrEnvelope::releaseStage,
+          &DadsrEnvelope::releaseRatio },
+    };
+
+    VtoExtendedEnvelope (VtoInstrument* instrument, std::string const& name)
+        : EnvelopeType (instrument, name, "@ADSRxt", settings, retrigger)
+    {
+        useSettings (settings);
+        useDivisionsWithOff();
+
+        addTime (delay, "Delay", 0.1f, settings.delay);
+        addTime (attack, "Attack", 0.5f, settings.attack);
+        addTime (decay1, "Decay1", 0.5f, settings.decay1);
+        addTime (decay2, "Decay2", 0.5f, settings.decay2);
+        addParameter (decay1Level, "Decay1 Level", 0.75f).drawn = true;
+        addParameter (sustain, "Sustain", 0.5f).drawn = true;
+        addTime (release, "Release", 0.1f, settings.release);
+        addParameter (attackCurve, "Attack Curve", 0.5f).drawn = true;
+        addParameter (decay1Curve, "Decay1 curve", 0.5f).drawn = true;
+        addParameter (decay2Curve, "Decay2 curve", 0.5f).drawn = true;
+        addParameter (releaseCurve, "Release curve", 0.5f).drawn = true;
+        addParameter (timeScale, "Timescale", 0.5f,
+                      [] (float v) { return std::to_string ((int) (timeScaleAt (v) * 100)) + " %"; });
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+        addParameter (mode, "Mode", 0, choiceText ({ "ADSR", "Loop", "One-Shot" }));
+        addParameter (sync, "Sync", 0,
+                      [this] (float v) { return getTempoDivisionText (project().flipTempoSyncDelays ? 1 - v : v); });
+        addParameter (legatoRetrigger, "TrueLegato Retrigger", 0, LegatoRetrigger::text());
+    }
+
+    /** A quarter to four times. */
+    static float timeScaleAt (float v) { return std::exp2 (4 * v - 2); }
+
+    void useDivisionsWithOff()
+    {
+        useOwnTempoDivisions ([] (auto& list) { list.addDivision (TempoSyncDivisionsManager::offMarker); });
+    }
+
+    bool setProgramState (picojson::value const& in, bool full) override
+    {
+        useDivisionsWithOff();
+        return EnvelopeType::setProgramState (in, full);
+    }
+
+    struct Outline : Ostrak::EnvelopeSampleProvider
+    {
+        Outline (VtoExtendedEnvelope& owner, int numPoints)
+            : EnvelopeSampleProvider (numPoints, owner.changeCounter), type (owner)
+        {
+            updateStageFractions();
+        }
+
+        float shape (int stage, float x) override
+        {
+            float const bend = -8 * type.getParameter (stage == releaseStage ? releaseCurve : attackCurve + stage);
+            return bend != 0 && stage != sustainStage ? std::expm1 (bend * x) / std::expm1 (bend) : x;
+        }
+
+        StageTimes getStageTimes() override
+        {
+            auto const seconds = [this] (int i)
+            { return type.drawnSeconds (stages[i].time, type.settings.*stages[i].milliseconds); };
+
+            return { seconds (0), seconds (1), seconds (2), seconds (3), -1, seconds (4) };
+        }
+
+        float getSustainLevel() override { return type.getParameter (sustain); }
+        float getPeakLevel() override { return type.getParameter (decay1Level); }
+
+        VtoExtendedEnvelope& type;
+    };
+
+    Ostrak::SampleProvider* getWaveformProvider (int, int numPoints, int) override
+    {
+        return new Outline (*this, numPoints);
+    }
+
+    struct Voice : TempoVoiceOf<VtoExtendedEnvelope>
+    {
+        using TempoVoiceOf::TempoVoiceOf;
+
+        void start() override
+        {
+            envelope = {};
+            output = 0;
+            TempoVoiceOf::start();
+        }
+
+        void startAsGlobalVoice() override
+        {
+            TempoVoiceOf::startAsGlobalVoice();
+
+            if (modulator.processingLevel == 0)
+                envelope.trigger();
+        }
+
+        void noteOff (uint8_t noteChannel, uint8_t noteKey, uint8_t releaseVelocity) override
+        {
+            TempoVoiceOf::noteOff (noteChannel, noteKey, releaseVelocity);
+
+            if (modulator.processingLevel == 0)
+                envelope.release();
+        }
+
+        void setNote (uint8_t newKey, uint8_t newVelocity, bool restored) override
+        {
+            TempoVoiceOf::setNote (newKey, newVelocity, restored);
+
+            if (LegatoRetrigger::applies (paramValue (legatoRetrigger), restored))
+                envelope.trigger();
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            switch (index)
+            {
+                case decay1Level: envelope.holdLevel = value; return;
+                case sustain: envelope.sustainLevel = value; return;
+                case mode: envelope.mode = choose (value, 3); return;
+                case retrigger: return value > 0.5f ? envelope.trigger() : envelope.release();
+                case sync: followTempo(); break;
+                default: break;
+            }
+
+            for (auto const& stage : stages)
+            {
+                if (index == stage.time || index == timeScale || index == sync)
+                    updateLength (stage);
+                else if (index == stage.curve)
+                    updateStepRatio (stage);
+
+                if (index == stage.time && modulator.tempoSyncOn)
+                    followTempo();
+            }
+        }
+
+        // The stages together last as long as the division. A length takes this up when it is next worked out.
+        void followTempo() override
+        {
+            float const division = modulator.getTempoSyncedSeconds (paramValue (sync));
+            float total = 0;
+
+            for (auto const& stage : stages)
+                total += secondsOf (stage);
+
+            syncFactor = division > 0 && total > 0 ? division / total : 1;
+        }
+
+        // A stage of L ticks takes L + 1: the first gives the value it started from.
+        void updateModulation() override
+        {
+            if (envelope.remaining < 0)
+                envelope.nextStage();
+
+            if (envelope.stage == DadsrEnvelope::sustainStage)
+            {
+                output = envelope.value = envelope.sustainLevel;
+                return;
+            }
+
+            output = envelope.value = envelope.target - (float) envelope.remaining * envelope.step;
+            envelope.step *= envelope.stepRatio;
+            --envelope.remaining;
+        }
+
+        float getModulationValue (int index) override { return outputAt (index, output, envelope.stage); }
+
+        float secondsOf (Stage const& stage) const
+        {
+            return (modulator.settings.*stage.milliseconds).at (paramValue (stage.time)) * 0.001f;
+        }
+
+        void updateLength (Stage const& stage)
+        {
+            envelope.length[stage.place] =
+                modulator.ticksIn (secondsOf (stage) * timeScaleAt (paramValue (timeScale)) * syncFactor);
+            updateStepRatio (stage);
+        }
+
+        // The step shrinks by this at every tick; over a long stage by e^-25 in all, at the full curve.
+        void updateStepRatio (Stage const& stage)
+        {
+            float const ticks = std::max ((float) envelope.length[stage.place], 100.0f);
+
+            if (stage.stepRatio != nullptr)
+                envelope.*stage.stepRatio = 1 - 25 * paramValue (stage.curve) / ticks;
+        }
+
+        DadsrEnvelope envelope;
+        float output = 0, syncFactor = 1;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    ExtendedSettings settings;
+};
+
+} // namespace
+
+VtoModulator* newExtendedEnvelope (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoExtendedEnvelope (instrument, name);
+}
+
+} // namespace Vto
