@@ -1,0 +1,289 @@
+#include "engine/effects/dynamics/Compressors.h"
+
+#include "engine/plugins/Plot.h"
+
+#include <fmt/format.h>
+
+namespace Vto
+{
+namespace
+{
+constexpr float loudest = 200; // dB; far beyond any use, but still a finite factor
+
+/** Where x lies, from 0 at the law's minimum to 1 at its maximum and on beyond both; 0 in an empty range. */
+float positionIn (PowerLaw law, float x) { return law.max != law.min ? (x - law.min) / (law.max - law.min) : 0; }
+} // namespace
+
+CompressorSettings::CompressorSettings()
+{
+    add ("minAttack", minAttack);
+    add ("maxAttack", maxAttack);
+    add ("minRelease", minRelease);
+    add ("maxRelease", maxRelease);
+    add ("minWindow", minWindow);
+    add ("maxWindow", maxWindow);
+    add ("minRatio", minRatio);
+    add ("maxRatio", maxRatio);
+    add ("minMakeupGain", minMakeupGain);
+    add ("maxMakeupGain", maxMakeupGain);
+    add ("minThreshold", minThreshold);
+    add ("gainScale", gainScale);
+    add ("autogainDezipper", autogainDezipper);
+    add ("ratioDezipper", ratioDezipper);
+    add ("legacyRatio", legacyRatio).whenAbsent = 1;
+    add ("minRange", minRange);
+    add ("maxRange", maxRange);
+    add ("maxKneeDb", maxKneeDb);
+    add ("rmsQmodScale", rmsQmodScale);
+    add ("uiLowRange", uiLowRange);
+    add ("uiHighRange", uiHighRange);
+}
+
+void CompressorSettings::afterReading (picojson::value const&)
+{
+    for (auto* ratio : { &minRatio, &maxRatio })
+        *ratio = std::clamp (*ratio, 0.01f, 1e6f);
+
+    for (auto* decibels : { &minThreshold, &gainScale, &maxKneeDb })
+        *decibels = std::clamp (*decibels, -loudest, loudest);
+}
+
+CompressorBase::CompressorBase (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+    : VtoEffect (instrument, name, info), DrawnCurve (*this, 0)
+{
+    useSettings (settings);
+
+    auto const time = [this] (int index)
+    { return [this, index] (float v) { return Ostrak::formatTime (lawOf (index).at (v) * 0.001f); }; };
+    auto const decibels = [this] (int index)
+    { return [this, index] (float v) { return Ostrak::formatDecibels (lawOf (index).at (v)); }; };
+
+    addParameter (attack, "Attack", 0, time (attack));
+    addParameter (release, "Release", 0.5f, time (release));
+    addParameter (window, "Window", 0.5f, time (window));
+    addParameter (threshold, "Threshold", 0.5f, decibels (threshold));
+    addParameter (ratio, "Ratio", 0.5f,
+                  [this] (float v) { return fmt::format ("{:.2f}:1", showsSlope() ? slopeAt (v) : 1 / slopeAt (v)); });
+    addParameter (autogain, "Autogain", 1,
+                  [] (float v) { return v == 0 ? "OFF" : fmt::format ("{} %", nearest (v * 100)); });
+    addParameter (range, "Range", 0, decibels (range));
+    addParameter (upwards, "Upwards", 0, [] (float v) { return v > 0.5f ? "Upwards" : "Downwards"; });
+    addParameter (kneeWidth, "Knee Width", 0, [this] (float v) { return fmt::format ("{:.1f}", kneeAt (v)); });
+
+    for (int index : { attack, release, window, range, kneeWidth })
+        parameters[(size_t) index].range = [this, index] { return std::pair (lawOf (index).min, lawOf (index).max); };
+
+    parameters[threshold].range = [this] { return std::pair (settings.minThreshold, 0.0f); };
+    parameters[threshold].fromDisplay = [this] (float shown) { return positionIn (lawOf (threshold), shown); };
+    parameters[ratio].fromDisplay = [this] (float shown) { return valueOfRatio (shown); };
+
+    for (int index : { threshold, ratio, range, upwards, kneeWidth })
+        parameters[(size_t) index].drawn = true;
+}
+
+PowerLaw CompressorBase::lawOf (int index) const
+{
+    switch (index)
+    {
+        case attack: return { settings.minAttack, settings.maxAttack };
+        case release: return { settings.minRelease, settings.maxRelease };
+        case window: return { settings.minWindow, settings.maxWindow };
+        case threshold: return { 0, settings.minThreshold };
+        case ratio: return { 1 / settings.maxRatio, 1 / settings.minRatio }; // the slope, from steep to gentle
+        case range: return { settings.minRange, settings.maxRange };
+        default: return { 0, settings.maxKneeDb };
+    }
+}
+
+float CompressorBase::kneeAt (float v) const
+{
+    constexpr float narrowest = 0.05f; // dB; anything less is a hard knee
+
+    float const width = lawOf (kneeWidth).at (v);
+    return width < narrowest ? 0 : width;
+}
+
+float CompressorBase::valueOfRatio (float shown)
+{
+    float const slope = showsSlope() ? shown : shown != 0 ? 1 / shown : 1;
+    return gentlenessAt (positionIn (lawOf (ratio), slope));
+}
+
+template <class F>
+void CompressorBase::setCurve (CompressorDetector& detector, F valueOf) const
+{
+    detector.threshold = lawOf (threshold).at (valueOf (threshold));
+    detector.slope = slopeAt (valueOf (ratio));
+    detector.range = lawOf (range).at (valueOf (range));
+    detector.downwards = valueOf (upwards) <= 0.5f;
+    detector.knee = kneeAt (valueOf (kneeWidth));
+}
+
+void CompressorBase::drawCurve (std::vector<float>& points, int)
+{
+    CompressorDetector detector;
+    setCurve (detector, [this] (int index) { return getParameter (index); });
+
+    PowerLaw const axis { settings.uiLowRange, settings.uiHighRange };
+    plot (points, axis.min, axis.max,
+          [&] (float level) { return std::clamp (positionIn (axis, level + detector.gainAt (level)), 0.0f, 1.0f); });
+}
+
+class CompressorBase::DetectorVoice : public VtoVoice
+{
+public:
+    explicit DetectorVoice (CompressorBase* e) : VtoVoice (e), effect (*e), settings (e->settings) {}
+
+    void handleParameterChange (int index, float) override
+    {
+        if (index >= attack)
+            update();
+    }
+
+    void clearState() override
+    {
+        update();
+        detector.clearState();
+        makeup.setTime (settings.autogainDezipper, effect.getSampleRate());
+        slope.setTime (settings.ratioDezipper, effect.getSampleRate());
+        makeup.snap();
+        slope.snap();
+    }
+
+protected:
+    /** Writes apply (frame, gain) for each frame, then publishes what was measured. */
+    template <class F>
+    void compress (float** in, float** out, int offset, int frames, F apply)
+    {
+        Smoother::Block makeupNow (makeup), slopeNow (slope);
+        auto running = detector;
+        float lowestChange = 100000; // dB; without frames, no reduction
+
+        forEachFrame (in, out, offset, frames,
+                      [&] (Stereo x)
+                      {
+                          running.slope = slopeNow.next();
+                          float const change = std::min (running.gainInDecibels (x[0], x[1]), loudest);
+                          lowestChange = std::min (lowestChange, change);
+                          return apply (x, decibelsToRatio (change) * makeupNow.next());
+                      });
+
+        detector = running;
+
+        if (! detector.isFinite())
+            detector.clearState();
+
+        publish (effect.rmsOutput, detector.rms * settings.rmsQmodScale);
+        publish (effect.reductionOutput, positionIn (effect.lawOf (range), lowestChange));
+    }
+
+private:
+    void update()
+    {
+        auto const decayOf = [this] (int index)
+        { return decayPerSample (effect.lawOf (index).at (paramValue (index)), effect.getSampleRate()); };
+
+        detector.attack = decayOf (attack);
+        detector.release = decayOf (release);
+        detector.window = decayOf (window);
+        effect.setCurve (detector, [this] (int index) { return paramValue (index); });
+
+        float const share =
+            mix (settings.minMakeupGain, settings.maxMakeupGain, effect.gentlenessAt (paramValue (ratio)));
+        float const decibels = ((share - 1) * detector.threshold + settings.gainScale) * paramValue (autogain);
+
+        if (float const gain = decibelsToRatio (std::min (loudest, decibels)); gain != makeup.target)
+            makeup.setTarget (gain);
+
+        if (detector.slope != slope.target)
+            slope.setTarget (detector.slope);
+    }
+
+    void publish (size_t output, float value) { effect.values[output] = std::clamp (value, 0.0f, 1.0f); }
+
+    CompressorBase& effect;
+    CompressorSettings const& settings;
+    CompressorDetector detector;
+    Smoother makeup, slope;
+};
+
+// "@Compressor"
+
+namespace
+{
+class CompressorEffect : public CompressorBase
+{
+public:
+    CompressorEffect (VtoInstrument* instrument, std::string const& name)
+        : CompressorBase (instrument, name, typeInfo ("@Compressor"))
+    {
+    }
+
+    struct Voice : DetectorVoice
+    {
+        using DetectorVoice::DetectorVoice;
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const amount = paramValue (dryWet);
+            compress (in, out, offset, frames, [=] (Stereo x, float gain) { return x + (x * gain - x) * amount; });
+            return true;
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+} // namespace
+
+VtoEffect* newCompressor (VtoInstrument* instrument, std::string const& name)
+{
+    return new CompressorEffect (instrument, name);
+}
+
+// "@SidechainCompressor"
+
+struct SidechainCompressorEffect::Voice : DetectorVoice
+{
+    explicit Voice (SidechainCompressorEffect* e) : DetectorVoice (e), gains (e->gainBuffer) {}
+
+    // Or the followers would repeat the last piece's gains for as long as the bypass lasts.
+    void bypassChanged (bool) override { std::fill (gains.begin(), gains.end(), 1.0f); }
+
+    bool process (float** in, float** out, int offset, int frames) override
+    {
+        auto frame = (size_t) pieceFrame;
+
+        compress (in, out, offset, frames,
+                  [&] (Stereo x, float gain)
+                  {
+                      if (frame < gains.size())
+                          gains[frame++] = gain;
+
+                      return x;
+                  });
+        return true;
+    }
+
+    std::vector<float>& gains;
+};
+
+SidechainCompressorEffect::SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name)
+    : CompressorBase (instrument, name, typeInfo ("@SidechainCompressor"))
+{
+    parameters[kneeWidth].text = [this] (float v) { return Ostrak::formatDecibels (kneeAt (v)); };
+}
+
+void SidechainCompressorEffect::start()
+{
+    CompressorBase::start();
+    gainBuffer.assign ((size_t) getControlRate(), 1.0f);
+}
+
+Ostrak::IVoiceManager* SidechainCompressorEffect::createVoiceManager() { return makeVoices<Voice> (this); }
+
+VtoEffect* newSidechainCompressor (VtoInstrument* instrument, std::string const& name)
+{
+    return new SidechainCompressorEffect (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,163 @@
+// "@Limiter" and "@NLLimiter": no detector, only a curve between two gains that bends each sample towards full scale.
+#include "engine/dsp/HalfBand.h"
+#include "engine/dsp/Shapers.h"
+#include "engine/plugins/Curve.h"
+#include "engine/plugins/Effect.h"
+#include "engine/plugins/Plot.h"
+
+namespace Vto
+{
+namespace
+{
+
+class SoftLimiter : public VtoEffect, public DrawnCurve
+{
+public:
+    enum
+    {
+        preGain = firstOwnParameter,
+        postGain
+    };
+
+    SoftLimiter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 0)
+    {
+        auto const gainText = [] (float v) { return gainToDecibelText (gainAt (v)); };
+
+        addParameter (preGain, "PreGain", 0.5f, gainText);
+        addParameter (postGain, "PostGain", 0.5f, gainText);
+    }
+
+    /** -12 to +12 dB. */
+    static float gainAt (float v) { return std::exp2 (4 * v - 2); }
+
+    struct GainVoice : VtoVoice
+    {
+        using VtoVoice::VtoVoice;
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == preGain || index == postGain)
+                (index == preGain ? before : after) = gainAt (value);
+        }
+
+        template <class F>
+        void limit (float** in, float** out, int offset, int frames, F curve)
+        {
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x) { return curve (x * before) * after; });
+        }
+
+        float before = 1, after = 1;
+    };
+};
+
+/** Straight up to a knee; oversampled up to 16 times. */
+class LimiterEffect : public SoftLimiter
+{
+public:
+    enum
+    {
+        hardness = postGain + 1,
+        oversample
+    };
+
+    LimiterEffect (VtoInstrument* instrument, std::string const& name)
+        : SoftLimiter (instrument, name, typeInfo ("@Limiter"))
+    {
+        addParameter (hardness, "Hardness", 0.5f).drawn = true;
+        addParameter (oversample, "Oversample", 0, choiceText ({ "OFF", "x2", "x4", "x8", "x16" }));
+    }
+
+    static float kneeAt (float v) { return 0.2499f * v * v + 0.75f; }
+
+    void drawCurve (std::vector<float>& points, int) override
+    {
+        float const knee = kneeAt (getParameter (hardness));
+        plot (points, 0, 1.25f, [=] (float x) { return softKnee (x, knee, -knee); });
+    }
+
+    struct Voice : GainVoice
+    {
+        using GainVoice::GainVoice;
+
+        void handleParameterChange (int index, float value) override
+        {
+            GainVoice::handleParameterChange (index, value);
+
+            if (index == oversample)
+                clearState();
+        }
+
+        void clearState() override { chains = {}; }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const knee = kneeAt (paramValue (hardness));
+            auto const bend = [=] (Stereo x) { return each (x, [=] (float s) { return softKnee (s, knee, -knee); }); };
+            auto const through = [&] (auto& chain)
+            { limit (in, out, offset, frames, [&] (Stereo x) { return chain.process (x, bend); }); };
+
+            switch (choose (paramValue (oversample), 5))
+            {
+                case 0: through (std::get<0> (chains)); break;
+                case 1: through (std::get<1> (chains)); break;
+                case 2: through (std::get<2> (chains)); break;
+                case 3: through (std::get<3> (chains)); break;
+                default: through (std::get<4> (chains));
+            }
+            return true;
+        }
+
+        template <int doublings>
+        using Chain = Oversampler<Stereo, doublings, 19>;
+
+        std::tuple<Chain<0>, Chain<1>, Chain<2>, Chain<3>, Chain<4>> chains;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+/** A cubic that bends from the start. */
+class NonLinearLimiterEffect : public SoftLimiter
+{
+public:
+    NonLinearLimiterEffect (VtoInstrument* instrument, std::string const& name)
+        : SoftLimiter (instrument, name, typeInfo ("@NLLimiter"))
+    {
+        parameters[preGain].drawn = true;
+    }
+
+    void drawCurve (std::vector<float>& points, int) override
+    {
+        float const gain = gainAt (getParameter (preGain));
+        plot (points, 0, 1.5f, [=] (float x) { return softClip (x * gain); });
+    }
+
+    struct Voice : GainVoice
+    {
+        using GainVoice::GainVoice;
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            limit (in, out, offset, frames, [] (Stereo x) { return each (x, softClip); });
+            return true;
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+} // namespace
+
+VtoEffect* newLimiter (VtoInstrument* instrument, std::string const& name)
+{
+    return new LimiterEffect (instrument, name);
+}
+
+VtoEffect* newNonLinearLimiter (VtoInstrument* instrument, std::string const& name)
+{
+    return new NonLinearLimiterEffect (instrument, name);
+}
+
+} // namespace Vto
