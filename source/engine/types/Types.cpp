@@ -34,6 +34,7 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, "@Tube", newTube);
 
     // effects/dynamics
+    TYPE (VtoEffect, "@SidechainGain", newSidechainGain);
     TYPE (VtoEffect, "@QRLMT", newQuorvelLimiter);
     TYPE (VtoEffect, "@Compressor", newCompressor);
     TYPE (VtoEffect, "@SidechainCompressor", newSidechainCompressor);

@@ -1,0 +1,73 @@
+// "@Clipper": a hard clip at a ceiling.
+#include "engine/dsp/HalfBand.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct ClipperSettings : Settings
+{
+    float clip = 1; // kept for the patches that have it; the parameter is what counts
+    bool oversample = false;
+
+    ClipperSettings()
+    {
+        add ("clip", clip);
+        add ("oversample", oversample);
+    }
+};
+
+class ClipperEffect : public VtoEffect
+{
+public:
+    enum
+    {
+        spare = firstOwnParameter,
+        clip
+    };
+
+    ClipperEffect (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@Clipper"))
+    {
+        useSettings (settings);
+
+        addParameter (spare, "Unused");
+        addParameter (clip, "Clip", 1, gainToDecibelText);
+    }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (ClipperEffect* e) : VtoVoice (e), effect (*e) {}
+
+        void clearState() override { oversampler = {}; }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const ceiling = paramValue (clip);
+            auto const cut = [=] (Stereo x)
+            { return each (x, [=] (float s) { return std::clamp (s, -ceiling, ceiling); }); };
+
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x) { return effect.settings.oversample ? oversampler.process (x, cut) : cut (x); });
+            return true;
+        }
+
+        ClipperEffect& effect;
+        Oversampler<Stereo, 3> oversampler;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    ClipperSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newClipper (VtoInstrument* instrument, std::string const& name)
+{
+    return new ClipperEffect (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,87 @@
+// "@DiodeClipper": a drive into a soft clip with a knee of its own for each half-wave.
+#include "engine/dsp/HalfBand.h"
+#include "engine/dsp/Shapers.h"
+#include "engine/plugins/Curve.h"
+#include "engine/plugins/Effect.h"
+#include "engine/plugins/Plot.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct DiodeClipperSettings : Settings
+{
+    bool oversample = false;
+
+    DiodeClipperSettings() { add ("oversample", oversample); }
+};
+
+class DiodeClipperEffect : public VtoEffect, public DrawnCurve
+{
+public:
+    enum
+    {
+        drive = firstOwnParameter,
+        upperShape,
+        lowerShape
+    };
+
+    DiodeClipperEffect (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@DiodeClipper")), DrawnCurve (*this, 2)
+    {
+        useSettings (settings);
+
+        addParameter (drive, "Drive", 0.5f, [] (float v) { return gainToDecibelText (driveGain (v)); }).drawn = true;
+        addParameter (upperShape, "Shape+", 0.5f).drawn = true;
+        addParameter (lowerShape, "Shape-", 0.5f).drawn = true;
+    }
+
+    static auto curveAt (float upperValue, float lowerValue)
+    {
+        constexpr PowerLaw knee { 0.5f, 0.999f, 2 };
+        return [upper = knee.at (upperValue), lower = -knee.at (lowerValue)] (float x)
+        { return softKnee (x, upper, lower); };
+    }
+
+    void drawCurve (std::vector<float>& points, int) override
+    {
+        float const gain = driveGain (getParameter (drive));
+        plot (points, -gain, gain, curveAt (getParameter (upperShape), getParameter (lowerShape)));
+    }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (DiodeClipperEffect* e) : VtoVoice (e), effect (*e) {}
+
+        void clearState() override { oversampler = {}; }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const gain = driveGain (paramValue (drive));
+            auto const curve = curveAt (paramValue (upperShape), paramValue (lowerShape));
+            auto const bend = [=] (Stereo x) { return each (x, curve); };
+
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x)
+                       { return effect.settings.oversample ? oversampler.process (x * gain, bend) : bend (x * gain); });
+            return true;
+        }
+
+        DiodeClipperEffect& effect;
+        Oversampler<Stereo, 3> oversampler;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    DiodeClipperSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newDiodeClipper (VtoInstrument* instrument, std::string const& name)
+{
+    return new DiodeClipperEffect (instrument, name);
+}
+
+} // namespace Vto

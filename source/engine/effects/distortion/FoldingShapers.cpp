@@ -1,0 +1,211 @@
+// "@SineShaper" and "@WaveFolder": the scaled signal runs along a periodic curve, and so folds back on itself.
+#include "engine/dsp/HalfBand.h"
+#include "engine/dsp/Shapers.h"
+#include "engine/plugins/Curve.h"
+#include "engine/plugins/Effect.h"
+#include "engine/plugins/Plot.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct FoldingSettings : Settings
+{
+    float maxFrequency = 15;                               // what "Scale" at 1 adds to a factor of 1
+    float dryWetDezipperTime = 50, scaleDezipperTime = 50; // ms
+    float dynamicGainCompensationDB = 0;                   // the output gain with "Scale" at 1
+    bool oversample = false;
+
+    FoldingSettings()
+    {
+        add ("maxFrequency", maxFrequency);
+        add ("dryWetDezipperTime", dryWetDezipperTime);
+        add ("scaleDezipperTime", scaleDezipperTime);
+        add ("dynamicGainCompensationDB", dynamicGainCompensationDB);
+        add ("oversample", oversample);
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        dynamicGainCompensationDB = std::min (dynamicGainCompensationDB, 200.0f);
+    }
+
+    float factorAt (float scale) const { return 1 + scale * maxFrequency; }
+};
+
+/** A triangle wave of period 4 that is x from -1 to 1; 0 for what is too large to have a phase, or no number. */
+float fold (float x)
+{
+    constexpr float rounder = 3 << 22; // a sum with it has no room for a fraction
+
+    float const cycles = (std::abs (x) < 1e7f ? x : 0) * 0.25f + 0.25f;
+    return std::abs (cycles - (cycles + rounder - rounder)) * 4 - 1;
+}
+
+/** Near sin (x * pi / 2). */
+float foldedSine (float x) { return cosineOfQuarters (fold (x) - 1); }
+
+float smoothFold (float x) { return smoothClip (fold (x)); }
+
+class FoldingShaper : public VtoEffect
+{
+public:
+    enum
+    {
+        scale = firstOwnParameter
+    };
+
+    FoldingShaper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
+    {
+        useSettings (settings);
+        addParameter (scale, "Scale", 0.5f);
+    }
+
+    struct ScalingVoice : DryWetVoice
+    {
+        explicit ScalingVoice (FoldingShaper* e)
+            : DryWetVoice (e, e->settings.dryWetDezipperTime), settings (e->settings)
+        {
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == scale)
+                glide.setTarget (value);
+        }
+
+        void clearState() override
+        {
+            DryWetVoice::clearState();
+            glide.setTime (settings.scaleDezipperTime, plugin->getSampleRate());
+            glide.snap();
+            fullCompensation = decibelsToGain (settings.dynamicGainCompensationDB);
+            oversampler = {};
+        }
+
+        /** The wet signal is shape (frame, input factor, output gain). */
+        template <class F>
+        void render (float** in, float** out, int offset, int frames, F shape)
+        {
+            Smoother::Block now (glide);
+            mixFrames (in, out, offset, frames, wet(),
+                       [&] (Stereo x)
+                       {
+                           float const amount = now.next();
+                           return shape (x, settings.factorAt (amount), mix (1, fullCompensation, amount));
+                       });
+        }
+
+        template <class Op>
+        Stereo atChosenRate (Stereo x, Op op)
+        {
+            return settings.oversample ? oversampler.process (x, op) : op (x);
+        }
+
+        FoldingSettings const& settings;
+        Smoother glide;
+        Oversampler<Stereo, 3> oversampler;
+        float fullCompensation = 1;
+    };
+
+    FoldingSettings settings;
+};
+
+class SineShaperEffect : public FoldingShaper
+{
+public:
+    enum
+    {
+        phaseOffset = scale + 1
+    };
+
+    SineShaperEffect (VtoInstrument* instrument, std::string const& name)
+        : FoldingShaper (instrument, name, typeInfo ("@SineShaper"))
+    {
+        addParameter (phaseOffset, "Offset");
+    }
+
+    struct Voice : ScalingVoice
+    {
+        using ScalingVoice::ScalingVoice;
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const phase = paramValue (phaseOffset) * (float) M_PI, rest = foldedSine (phase);
+
+            // The offset comes and goes inside the oversampler, whose delay would otherwise let it through as a click.
+            auto const sine = [=] (Stereo x) { return each (x + phase, foldedSine) - rest; };
+
+            render (in, out, offset, frames,
+                    [&] (Stereo x, float factor, float gain) { return atChosenRate (x * factor, sine) * gain; });
+            return true;
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+class WaveFolderEffect : public FoldingShaper, public DrawnCurve
+{
+public:
+    enum
+    {
+        smooth = scale + 1
+    };
+
+    WaveFolderEffect (VtoInstrument* instrument, std::string const& name)
+        : FoldingShaper (instrument, name, typeInfo ("@WaveFolder")), DrawnCurve (*this, 2)
+    {
+        parameters[scale].drawn = true;
+        addParameter (smooth, "Smooth", 0, Ostrak::formatOnOff).drawn = true;
+    }
+
+    /** One cycle of a sine, folded. */
+    void drawCurve (std::vector<float>& points, int) override
+    {
+        auto const curve = getParameter (smooth) > 0.5f ? smoothFold : fold;
+        float const factor = settings.factorAt (getParameter (scale));
+        plot (points, 0, 4, [=] (float quarters) { return curve (sineOfQuarters<0> (quarters) * factor); });
+    }
+
+    struct Voice : ScalingVoice
+    {
+        using ScalingVoice::ScalingVoice;
+
+        template <float (*curve) (float)>
+        void renderAlong (float** in, float** out, int offset, int frames)
+        {
+            render (in, out, offset, frames,
+                    [this] (Stereo x, float factor, float gain)
+                    { return atChosenRate (x, [=] (Stereo s) { return each (s * factor, curve) * gain; }); });
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            if (paramValue (smooth) > 0.5f)
+                renderAlong<smoothFold> (in, out, offset, frames);
+            else
+                renderAlong<fold> (in, out, offset, frames);
+
+            return true;
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+} // namespace
+
+VtoEffect* newSineShaper (VtoInstrument* instrument, std::string const& name)
+{
+    return new SineShaperEffect (instrument, name);
+}
+
+VtoEffect* newWaveFolder (VtoInstrument* instrument, std::string const& name)
+{
+    return new WaveFolderEffect (instrument, name);
+}
+
+} // namespace Vto

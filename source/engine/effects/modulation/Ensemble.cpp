@@ -1,0 +1,214 @@
+// "@Ensemble": three taps around a centre delay, swept at three phases of a slow and a fast sine.
+#include "engine/dsp/DelayLine.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+constexpr float longestDelay = 1000; // ms
+
+struct EnsembleSettings : Settings
+{
+    float minLfoSpeed = 0.1f, maxLfoSpeed = 0.5f;                    // Hz, of the slow sine
+    float lfoFreqRatio = 16.5f;                                      // the fast one to the slow one
+    float lfoMaxAmountRatio = 4;                                     // the largest weight of either
+    float maxDepth = 0.3f, centerTime = 12, depthSmoothingTime = 30; // ms
+
+    EnsembleSettings()
+    {
+        add ("minLfoSpeed", minLfoSpeed);
+        add ("maxLfoSpeed", maxLfoSpeed);
+        add ("maxDepth", maxDepth);
+        add ("depthSmoothingTime", depthSmoothingTime);
+        add ("lfoMaxAmountRatio", lfoMaxAmountRatio);
+        add ("lfoFreqRatio", lfoFreqRatio);
+        add ("centerTime", centerTime);
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        lfoMaxAmountRatio = std::clamp (lfoMaxAmountRatio, 0.001f, 1000.0f);
+        centerTime = std::clamp (centerTime, 0.0f, longestDelay);
+        maxDepth = std::clamp (maxDepth, -longestDelay, longestDelay);
+    }
+
+    float longestTap() const
+    {
+        return std::min (centerTime + std::abs (maxDepth) * (lfoMaxAmountRatio + 1 / lfoMaxAmountRatio), longestDelay);
+    }
+};
+
+/** Two sines, each a point that is turned a little further at every frame. */
+struct Rotators
+{
+    using Pair = VSimd<float, 2>; // slow, fast
+
+    Pair cosine = 1, sine = 0, stepCosine = 1, stepSine = 0;
+
+    void setFrequency (size_t which, double cycles)
+    {
+        stepCosine[which] = (float) std::cos (2 * M_PI * cycles);
+        stepSine[which] = (float) std::sin (2 * M_PI * cycles);
+    }
+
+    void turn()
+    {
+        Pair const turned = cosine * stepCosine - sine * stepSine;
+        sine = cosine * stepSine + sine * stepCosine;
+        cosine = turned;
+    }
+
+    /** Against the drift of rounding. */
+    void normalise()
+    {
+        Pair const correction = 1.5f - 0.5f * (cosine * cosine + sine * sine);
+        cosine *= correction;
+        sine *= correction;
+    }
+};
+
+class VtoEnsemble : public VtoEffect
+{
+public:
+    enum
+    {
+        speed = firstOwnParameter,
+        feedback,
+        depth,
+        lfoRatio
+    };
+
+    VtoEnsemble (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@Ensemble"))
+    {
+        useSettings (settings);
+
+        addParameter (speed, "Speed", 0.5f);
+        addParameter (feedback, "Feedback");
+        addParameter (depth, "Depth", 0.5f);
+        addParameter (lfoRatio, "Lfo Ratio", 1).bipolar = true;
+    }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (VtoEnsemble* e) : VtoVoice (e), settings (e->settings) {}
+
+        float framesIn (float ms) const { return ms * 0.001f * plugin->getSampleRate(); }
+
+        void prepare() override
+        {
+            constexpr int margin = 4; // for the interpolation, and sines that drift beyond 1
+
+            for (auto* line : { &left, &right })
+                line->resize ((int) framesIn (settings.longestTap()) + margin);
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == speed)
+            {
+                double const slow = mix (settings.minLfoSpeed, settings.maxLfoSpeed, value) / plugin->getSampleRate();
+                sines.setFrequency (0, slow);
+                sines.setFrequency (1, slow * settings.lfoFreqRatio);
+            }
+            else if (index == depth)
+            {
+                reach.setTarget (framesIn (settings.maxDepth) * value * value);
+            }
+            else if (index == lfoRatio)
+            {
+                float const fast = std::pow (settings.lfoMaxAmountRatio, 2 * value - 1);
+                weights = { 1 / fast, fast };
+            }
+        }
+
+        void noteOff (uint8_t, uint8_t, uint8_t) override {}
+
+        void clearState() override
+        {
+            for (int index : { speed, depth, lfoRatio })
+                handleParameterChange (index, paramValue (index));
+
+            reach.setTime (settings.depthSmoothingTime, plugin->getSampleRate());
+            reach.snap();
+            clearLines();
+        }
+
+        void clearLines()
+        {
+            left.clear();
+            right.clear();
+        }
+
+        void controlTick() override
+        {
+            VtoVoice::controlTick();
+            sines.normalise();
+            reach.endBlock();
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const centre = framesIn (settings.centerTime);
+            float const loopGain = PowerLaw { 0, 0.82f, 2 }.at (paramValue (feedback));
+            auto const weighted = [this] (Rotators::Pair pair) { return pair[0] * weights[0] + pair[1] * weights[1]; };
+            auto const tap = [&] (float sweep)
+            { return Stereo (left.read (centre + sweep), right.read (centre + sweep)); };
+            Stereo total;
+
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x)
+                       {
+                           constexpr float cosine30 = 0.8660254f,
+                                           sine30 = 0.5f; // two taps are 30 degrees off the first
+
+                           sines.turn();
+                           float const size = reach.next(), s = weighted (sines.sine) * size,
+                                       c = weighted (sines.cosine) * size;
+                           Stereo const sum =
+                               tap (s) + tap (cosine30 * s + sine30 * c) + tap (cosine30 * s - sine30 * c);
+
+                           Stereo const fed = (x - sum * loopGain) * 0.333333f;
+                           left.write (fed[0]);
+                           right.write (fed[1]);
+                           total += fed;
+                           return sum;
+                       });
+
+            if (! std::isfinite (total[0] + total[1]))
+                clearLines();
+
+            return true;
+        }
+
+        /** So that no old sound comes back with the effect. */
+        void renderBypassed (float**, int, int frames) override
+        {
+            for (int i = 0; i < frames; ++i)
+            {
+                left.write (0);
+                right.write (0);
+            }
+        }
+
+        EnsembleSettings const& settings;
+        DelayLine left, right;
+        Rotators sines; // run on from note to note
+        Rotators::Pair weights;
+        Smoother reach; // frames
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    EnsembleSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newEnsemble (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoEnsemble (instrument, name);
+}
+
+} // namespace Vto
