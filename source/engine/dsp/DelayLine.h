@@ -1,10 +1,9 @@
 // One channel's recent past, read at whole or fractional delays. No read leaves the line.
 #pragma once
 
+#include "engine/dsp/ZeroedArray.h"
+
 #include <algorithm>
-#include <cstdlib>
-#include <memory>
-#include <new>
 
 namespace Vto
 {
@@ -21,13 +20,7 @@ public:
         if (newLength == length)
             return clear();
 
-        // Pages from calloc cost nothing until they are written, and most of a plug-in's 256 voices never play.
-        auto* fresh = static_cast<float*> (std::calloc ((size_t) newLength, sizeof (float)));
-
-        if (fresh == nullptr)
-            throw std::bad_alloc();
-
-        samples.reset (fresh);
+        samples.resize ((size_t) newLength);
         length = newLength;
         position = 0;
         wrapped = false;
@@ -36,7 +29,7 @@ public:
     /** Touches only the memory that was written. */
     void clear()
     {
-        std::fill_n (samples.get(), wrapped ? length : position, 0.0f);
+        samples.clear ((size_t) (wrapped ? length : position));
         position = 0;
         wrapped = false;
     }
@@ -77,7 +70,7 @@ private:
         return (size_t) (index < 0 ? index + length : index);
     }
 
-    std::unique_ptr<float[], void (*) (void*)> samples { nullptr, std::free };
+    ZeroedArray<float> samples;
     int length = 0, position = 0;
     bool wrapped = false;
 };

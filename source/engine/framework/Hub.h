@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/framework/Events.h"
+#include "engine/framework/HostTime.h"
 #include "engine/framework/Modulation.h"
 #include "engine/framework/RunQueues.h"
 
@@ -39,6 +40,7 @@ public:
     picoevents::Event<std::string const&, std::string const&> programNameChanged; // uid, name
 
     VstPlugin* shell = nullptr; // set by the shell's constructor
+    HostTime hostTime;          // set by the shell before each block
     GlobalEventsQueue* getUiQueue() { return &uiQueue; }
     MainTimer* getMainTimer() { return &timer; }
     UiThreadRunnableChecker* getUiThreadChecker() { return &checker; }
@@ -94,6 +96,7 @@ public:
     picoevents::Event<Uid, Uid> pluginUidChanged; // old, new
     picoevents::Event<VtoEffect*> effectVoicesRebuilt;
     picoevents::Event<VtoModulator*> modulatorVoicesRebuilt;
+    picoevents::Event<VtoPlugin*> looseVoicesRebuilt;                 // of a plug-in that stands in no rack
     picoevents::Event<VtoModulator*, uint64_t> modulationLinkRemoved; // before it leaves the model
     picoevents::Event<VtoModulator*, uint64_t> modulatorNotice;
     picoevents::Event<VtoLayer*, VtoModulator*> mainEnvelopeChanged;

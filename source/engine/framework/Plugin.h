@@ -94,6 +94,9 @@ public:
     bool isTempoValid() const;    // the host has given one
     bool hasTempoChanged() const; // during the first control tick after a change
 
+    /** As of the start of the host's newest block; none before the first, or when the host tells no time. */
+    std::optional<VstTimeInfo> getHostTime() const { return events != nullptr ? events->hostTime.get() : std::nullopt; }
+
     LocalEvents* events;
     std::string instanceName, programName = "Default";
     std::array<std::atomic<float>, 128> parameterValues {};

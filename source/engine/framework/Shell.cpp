@@ -228,7 +228,10 @@ void VstPlugin::processReplacing (float** in, float** out, int32_t frames)
 
 void VstPlugin::followHostTime()
 {
-    auto const* const time = timeInfoOffered ? getTimeInfo (kVstTempoValid) : nullptr;
+    constexpr int32_t wanted = kVstTempoValid | kVstPpqPosValid | kVstBarsValid | kVstTimeSigValid;
+    auto const* const time = timeInfoOffered ? getTimeInfo (wanted) : nullptr;
+    events->hostTime.set (time);
+
     if (time == nullptr)
         return;
 

@@ -2,8 +2,8 @@
 
 #include "engine/framework/Shell.h"
 #include "engine/instrument/Instrument.h"
-#include "engine/instrument/MidiMessage.h"
 #include "engine/instrument/StereoBuffers.h"
+#include "engine/plugins/MidiMessage.h"
 
 #include <array>
 #include <utility>
@@ -220,10 +220,8 @@ void Instrument::dispatchMidiEvent (uint8_t const* bytes)
     InternalPlugin::processMidiEvent (Bytes (original).data());
 
     // A layer that was muted in the middle of a note still hears it end, or the note would hang when it comes back.
-    bool const endsNotes = message.isNoteOff() || message.isPedalRelease() || message.isAllNotesOff();
-
     for (auto* layer : layers.members())
-        if (! (layer->isOff || layer->bypassed || isMutedBySolo (*layer)) || (endsNotes && layer->active))
+        if (! (layer->isOff || layer->bypassed || isMutedBySolo (*layer)) || (message.endsNotes() && layer->active))
             layer->processMidiEvent (Bytes (original).data());
 
     auto send = [&] (VtoPlugin& member)

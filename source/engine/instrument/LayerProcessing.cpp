@@ -1,9 +1,9 @@
 // The layer on the rendering thread: MIDI, control ticks and audio.
 
 #include "engine/instrument/Layer.h"
-#include "engine/instrument/MidiMessage.h"
 #include "engine/instrument/OutputStage.h"
 #include "engine/instrument/StereoBuffers.h"
+#include "engine/plugins/MidiMessage.h"
 
 namespace Vto
 {

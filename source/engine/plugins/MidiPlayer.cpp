@@ -1,5 +1,7 @@
 #include "engine/plugins/MidiPlayer.h"
 
+#include "engine/plugins/MidiMessage.h"
+
 namespace Vto
 {
 
@@ -20,16 +22,51 @@ bool VtoMidiPlayer::handleMidiEvent (VstMidiEvent& event)
     return voice == nullptr || voice->handleMidiEvent (event);
 }
 
-void VtoMidiPlayer::bypassChanged()
+bool VtoMidiPlayer::pass (VstMidiEvent& event)
 {
-    if (! bypassed)
-        queueIsStale = true;
+    auto const status = event.midiData[0], key = event.midiData[1];
+    followBypass();
+
+    if (! bypassed && ! handleMidiEvent (event))
+        return false;
+
+    // A note that passes as it came is ended by whoever played it.
+    noteSent (event.midiData, event.midiData[0] != status || event.midiData[1] != key);
+    return true;
 }
+
+void VtoMidiPlayer::noteSent (uint8_t const* bytes, bool isOwn)
+{
+    MidiMessage const message { bytes };
+
+    if (message.isNoteOff())
+    {
+        sounding.removeNoteOffFor (bytes);
+    }
+    else if (message.isNoteOn())
+    {
+        due.removeNoteOffFor (bytes); // which would cut the new note
+
+        if (isOwn)
+            sounding.addNoteOffFor (bytes);
+    }
+}
+
+void VtoMidiPlayer::releaseNotes()
+{
+    for (VstMidiEvent event; sounding.take (event);)
+        due.add (event.midiData);
+
+    for (; auto const* event = peekEvent(); popEvent())
+        due.add (event->midiData);
+}
+
+void VtoMidiPlayer::bypassChanged() { queueIsStale = true; }
 
 void VtoMidiPlayer::followBypass()
 {
     if (queueIsStale && queueIsStale.exchange (false))
-        clearEvents();
+        releaseNotes();
 }
 
 VtoMidiPlayer::MidiPlayerVoice::MidiPlayerVoice (VtoMidiPlayer* player) : VtoVoice (player) {}
@@ -38,8 +75,14 @@ bool MidiPlayerRack::processMidiEvent (VstMidiEvent& event, size_t first)
 {
     auto const players = members();
 
-    return std::all_of (players.begin() + std::min (first, players.size()), players.end(),
-                        [&] (VtoMidiPlayer* player) { return player->bypassed || player->handleMidiEvent (event); });
+    for (size_t i = first; i < players.size(); ++i)
+        if (! players.begin()[i]->pass (event))
+            return false;
+
+    if (MidiMessage { event.midiData }.isNoteOn())
+        leftBehind.removeNoteOffFor (event.midiData);
+
+    return true;
 }
 
 bool MidiPlayerRack::hasPendingEvents() const
@@ -58,6 +101,13 @@ std::optional<size_t> MidiPlayerRack::takeScheduledEvent (VstMidiEvent& event, i
     for (size_t i = 0; i < players.size(); ++i)
     {
         auto* player = players.begin()[i];
+
+        if (VstMidiEvent release; player->due.take (release))
+        {
+            event = release;
+            return i;
+        }
+
         auto const* next = player->bypassed ? nullptr : player->peekEvent();
 
         if (next != nullptr && next->deltaFrames < (source ? event.deltaFrames : frames))
@@ -68,9 +118,25 @@ std::optional<size_t> MidiPlayerRack::takeScheduledEvent (VstMidiEvent& event, i
     }
 
     if (source)
+    {
         players.begin()[*source]->popEvent();
+        players.begin()[*source]->noteSent (event.midiData, true);
+    }
 
     return source;
+}
+
+void MidiPlayerRack::memberLeaves (VtoMidiPlayer& player)
+{
+    RenderHold const hold (instrument);
+    auto const players = members();
+    auto const next = (size_t) (std::find (players.begin(), players.end(), &player) - players.begin()) + 1;
+
+    player.releaseNotes();
+
+    for (VstMidiEvent event; player.due.take (event);)
+        if (processMidiEvent (event, next))
+            leftBehind.add (event.midiData);
 }
 
 VtoUtility::VtoUtility (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)

@@ -1,6 +1,7 @@
 // The two kinds of plug-in without audio: MIDI players, with their rack, and utilities.
 #pragma once
 
+#include "engine/plugins/NoteReleases.h"
 #include "engine/plugins/Plugin.h"
 #include "engine/plugins/Rack.h"
 
@@ -9,6 +10,7 @@
 namespace Vto
 {
 
+/** When a player is bypassed or removed, its rack ends the notes that the player began, and drops what else waits. */
 class VtoMidiPlayer : public VtoPlugin, public Ostrak::MidiEventsScheduler
 {
 public:
@@ -26,7 +28,7 @@ public:
     /** True without a voice. */
     bool handleMidiEvent (VstMidiEvent& event);
 
-    /** Any thread: only marks the queue of a player that is switched on again for emptying. */
+    /** Any thread: only marks the queue for emptying. */
     void bypassChanged() override;
 
     bool processReplacingRange (float**, float**, int, int) override { return true; }
@@ -35,7 +37,16 @@ protected:
     void followBypass() override;
 
 private:
+    friend class MidiPlayerRack;
+
+    /** Takes the event, or leaves it alone while bypassed. False: kept from the players that follow. */
+    bool pass (VstMidiEvent& event);
+    void noteSent (uint8_t const* bytes, bool isOwn);
+    void releaseNotes();
+
     std::atomic<bool> queueIsStale { false };
+    NoteReleases sounding; // what its own notes will need
+    NoteReleases due;      // what goes out next, also while bypassed
 };
 
 class VtoMidiPlayer::MidiPlayerVoice : public VtoVoice
@@ -66,6 +77,9 @@ public:
 private:
     /** Takes the earliest event that is due within these frames, and answers its player's position. */
     std::optional<size_t> takeScheduledEvent (VstMidiEvent& event, int frames);
+    void memberLeaves (VtoMidiPlayer& player) override;
+
+    NoteReleases leftBehind; // by removed players; these have passed the others already
 };
 
 template <class Render, class Deliver>
@@ -73,6 +87,9 @@ void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliv
 {
     auto const players = members();
     int position = 0;
+
+    for (VstMidiEvent event; leftBehind.take (event);)
+        deliver (event);
 
     auto renderUpTo = [&] (int end)
     {
@@ -84,8 +101,12 @@ void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliv
     };
 
     for (auto* player : players)
+    {
+        player->followBypass();
+
         if (! player->bypassed)
             player->processRange (out, out, 0, frames);
+    }
 
     for (VstMidiEvent event; auto const source = takeScheduledEvent (event, frames);)
     {

@@ -49,6 +49,7 @@ void VtoModulator::followHub (PluginEvents& events)
     add (events.pluginRemoved, [this] (Uid removed) { dropLinksTo (removed); });
     add (events.effectVoicesRebuilt, [this] (VtoEffect* effect) { relinkTarget (effect); });
     add (events.modulatorVoicesRebuilt, [this] (VtoModulator* modulator) { relinkTarget (modulator); });
+    add (events.looseVoicesRebuilt, [this] (VtoPlugin* plugin) { relinkTarget (plugin); });
     add (events.linkQuery,
          [this] (Uid target, int parameter, auto* found) { describeLinksTo (target, parameter, *found); });
 }

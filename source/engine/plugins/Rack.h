@@ -21,6 +21,7 @@ public:
     using List = std::vector<Kind*>;
 
     explicit Rack (VtoInstrument* instrument) : instrument (instrument) { list.publish (std::make_unique<List>()); }
+    virtual ~Rack() = default;
 
     /** One walk; the list stays as it is meanwhile. */
     class Members
@@ -65,6 +66,12 @@ public:
     /** False, changing nothing, for what is no list. Members that can't be made or refuse their state are left out. */
     bool setState (picojson::value const& in);
 
+protected:
+    /** One member is about to go while the others play on. */
+    virtual void memberLeaves (Kind& /*member*/) {}
+
+    VtoInstrument* const instrument;
+
 private:
     // Effects are saved as { "a": [...] }, the other kinds as the bare array.
     static constexpr bool savesAsObject = std::is_same_v<Kind, VtoEffect>;
@@ -73,7 +80,6 @@ private:
     Kind* createNamedPlugin (std::string const& type, std::string const& uid);
     void addFromState (picojson::value const& state);
 
-    VtoInstrument* instrument;
     Guarded<List> list;
     std::atomic<bool> hasMembers { false };
 };
@@ -115,6 +121,7 @@ Kind* Rack<Kind>::addPlugin (std::string const& type, std::string const& uid)
     }
 
     RenderHold const hold (instrument);
+    memberLeaves (*old);
     modifyPlugins ([&] (List& plugins) { std::replace (plugins.begin(), plugins.end(), old, plugin); });
     old->destroy();
     return plugin;
@@ -142,9 +149,11 @@ Kind* Rack<Kind>::detachPlugin (std::string const& uid)
 {
     auto* plugin = findMember (uid);
 
-    if (plugin != nullptr)
-        modifyPlugins ([&] (List& plugins) { plugins.erase (std::find (plugins.begin(), plugins.end(), plugin)); });
+    if (plugin == nullptr)
+        return nullptr;
 
+    memberLeaves (*plugin);
+    modifyPlugins ([&] (List& plugins) { plugins.erase (std::find (plugins.begin(), plugins.end(), plugin)); });
     return plugin;
 }
 

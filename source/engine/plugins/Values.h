@@ -63,6 +63,9 @@ float timeFromText (PowerLaw const& milliseconds, std::string const& text);
 
 inline float decibelsToRatio (float db) { return std::exp (db * 0.115129255f); }
 
+/** Where settings in decibels end: far beyond any use, but still a finite factor. */
+constexpr float loudestSettingDb = 200;
+
 /** Unlike the ratio, a gain is silence below -96 dB. */
 inline float decibelsToGain (float db) { return db < -96 ? 0 : decibelsToRatio (db); }
 

@@ -15,6 +15,7 @@ struct MidiMessage
     bool isController() const { return kind() == 0xb0; }
     bool isPedalRelease() const { return isController() && bytes[1] == 64 && bytes[2] < 64; }
     bool isAllNotesOff() const { return isController() && (bytes[1] == 120 || bytes[1] == 123); }
+    bool endsNotes() const { return isNoteOff() || isPedalRelease() || isAllNotesOff(); }
 
 private:
     uint8_t kind() const { return bytes[0] & 0xf0; }
