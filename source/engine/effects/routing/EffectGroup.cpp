@@ -1,4 +1,4 @@
-// The group as a container: it passes on to its members whatever reaches it. Its sound is in EffectGroupVoice.cpp.
+// The group's members and state. Its sound is in EffectGroupVoice.cpp.
 
 #include "engine/effects/routing/EffectGroup.h"
 
@@ -13,7 +13,7 @@ ParallelEffectChain::GroupSettings::GroupSettings()
 }
 
 ParallelEffectChain::ParallelEffectChain (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
-    : VtoEffect (instrument, uid, info), effects (instrument), modulators (instrument)
+    : EffectContainer (instrument, uid, info, numBuffers)
 {
     useSettings (groupSettings);
     addParameter (mode, "Mode", 0, choiceText ({ "Parallel", "Feedback (//)", "Feedback (==)", "Serial" }));
@@ -27,42 +27,6 @@ ParallelEffectChain::ParallelEffectChain (VtoInstrument* instrument, std::string
 
 // Members
 
-// Voices of nested plug-ins start from the top down, so that is where they are rebuilt.
-VtoPlugin& ParallelEffectChain::topmost()
-{
-    VtoPlugin* top = this;
-
-    while (top->parentPlugin != nullptr)
-        top = top->parentPlugin;
-
-    return *top;
-}
-
-void ParallelEffectChain::adopt (VtoPlugin& member)
-{
-    member.parentPlugin = this;
-    member.setLayer (layer);
-    member.setInstrument (instrument);
-}
-
-void ParallelEffectChain::memberAdded (VtoPlugin& member)
-{
-    member.setProcessingLevel (processingLevel);
-    adopt (member);
-    topmost().rebuildVoices (true, true);
-}
-
-void ParallelEffectChain::removeEffect (VtoPlugin* member)
-{
-    RenderHold const hold (instrument);
-
-    if (detachMember (member->getUid(), effects, modulators) == nullptr)
-        return VtoEffect::removeEffect (member);
-
-    member->killAllVoices (false);
-    topmost().rebuildVoices (true, true);
-}
-
 VtoPlugin* ParallelEffectChain::clonePlugin (VtoPlugin* member)
 {
     RenderHold const hold (instrument);
@@ -71,27 +35,10 @@ VtoPlugin* ParallelEffectChain::clonePlugin (VtoPlugin* member)
     if (copy != nullptr)
     {
         copy->setState (stateForCopy (*member, *copy));
-        finishEdit (topmost());
+        finishNewMembers();
     }
 
     return copy;
-}
-
-void ParallelEffectChain::destroyMembers()
-{
-    RenderHold const hold (instrument);
-    announceRemovalOfMembers (*this);
-    effects.clear();
-    modulators.clear();
-}
-
-void ParallelEffectChain::listenForMembers()
-{
-    for (auto* effect : effects.members())
-    {
-        wantsMidi |= effect->wantsMidi;
-        wantsTransport |= effect->wantsTransport;
-    }
 }
 
 bool ParallelEffectChain::clearsOnTransportStart()
@@ -106,81 +53,23 @@ bool ParallelEffectChain::clearsOnTransportStop()
     return std::any_of (all.begin(), all.end(), [] (VtoEffect* effect) { return effect->clearsOnTransportStop(); });
 }
 
-// Life
-
-void ParallelEffectChain::start()
-{
-    VtoEffect::start();
-    buffers.setBlockSize (getControlRate());
-    forEachPlugin ([] (VtoPlugin& member) { member.start(); });
-}
-
-void ParallelEffectChain::stop()
-{
-    VtoEffect::stop();
-    forEachPlugin ([] (VtoPlugin& member) { member.stop(); });
-}
-
 void ParallelEffectChain::suspend()
 {
-    VtoEffect::suspend();
+    EffectContainer::suspend();
     forEachPlugin ([] (VtoPlugin& member) { member.suspend(); });
 }
 
 void ParallelEffectChain::resume()
 {
-    VtoEffect::resume();
+    EffectContainer::resume();
     forEachPlugin ([] (VtoPlugin& member) { member.resume(); });
-}
-
-void ParallelEffectChain::dispose()
-{
-    destroyMembers();
-    VtoEffect::dispose();
-}
-
-void ParallelEffectChain::setLayer (VtoLayer* newLayer)
-{
-    VtoEffect::setLayer (newLayer);
-    forEachPlugin ([=] (VtoPlugin& member) { member.setLayer (newLayer); });
-}
-
-void ParallelEffectChain::setInstrument (VtoInstrument* newInstrument)
-{
-    forEachPlugin ([=] (VtoPlugin& member) { member.setInstrument (newInstrument); });
-    VtoEffect::setInstrument (newInstrument);
-}
-
-void ParallelEffectChain::setProcessingLevel (uint8_t level)
-{
-    for (auto* effect : effects.members())
-        effect->setProcessingLevel (level);
-
-    // In a group that runs per voice, each modulator keeps its own choice.
-    if (level != 0)
-        for (auto* modulator : modulators.members())
-            modulator->setProcessingLevel (1);
-
-    VtoEffect::setProcessingLevel (level);
-}
-
-void ParallelEffectChain::setSealed (bool on)
-{
-    VtoEffect::setSealed (on);
-    forEachPlugin ([=] (VtoPlugin& member) { member.setSealed (on); });
 }
 
 // State
 
-void ParallelEffectChain::finishLoading (int pass)
-{
-    forEachPlugin ([=] (VtoPlugin& member) { member.finishLoading (pass); });
-    VtoEffect::finishLoading (pass);
-}
-
 void ParallelEffectChain::getProgramState (picojson::value& out, bool full)
 {
-    VtoEffect::getProgramState (out, full);
+    EffectContainer::getProgramState (out, full);
     effects.getState (Ostrak::makeObject (out)["fxs"]);
     modulators.getState (Ostrak::makeObject (out)["mods"]);
 }
@@ -208,8 +97,7 @@ bool ParallelEffectChain::setProgramState (picojson::value const& in, bool full)
         groupSettings.preserveDryWetStatus = true;
     }
 
-    setProcessingLevel (processingLevel); // the preset may come from a group that ran at another level
-    finishEdit (topmost());
+    finishNewMembers();
     return accepted;
 }
 
@@ -222,72 +110,23 @@ bool ParallelEffectChain::readState (picojson::value const& in, bool full)
     bool const hasModulators = modulators.setState (Ostrak::getMember (in, "mods"));
     forEachPlugin ([this] (VtoPlugin& member) { adopt (member); });
 
-    return VtoEffect::setProgramState (in, full) && hasEffects && hasModulators;
+    return EffectContainer::setProgramState (in, full) && hasEffects && hasModulators;
 }
 
 // Voices
 
 Ostrak::IVoiceManager* ParallelEffectChain::createVoiceManager() { return makeVoices<Voice> (this); }
 
-void ParallelEffectChain::killAllVoices (bool markOnly)
-{
-    VtoEffect::killAllVoices (markOnly);
-    forEachPlugin ([=] (VtoPlugin& member) { member.killAllVoices (markOnly); });
-}
-
 void ParallelEffectChain::rebuildVoices (bool notify, bool startGlobal)
 {
     RenderHold const hold (instrument);
-    VtoEffect::rebuildVoices (false, false);
-    forEachPlugin ([] (VtoPlugin& member) { member.rebuildVoices (false, false); });
-    listenForMembers();
+    EffectContainer::rebuildVoices (notify, startGlobal);
 
-    // The voice of a hosted group is started by its host's.
-    if (startGlobal && parentPlugin == nullptr)
-        startGlobalVoice();
-    else if (startGlobal)
-        startGlobalMembers();
-
-    // Only now, or modulators would find no running voice to link to.
-    if (notify)
-        voicesRebuilt();
-}
-
-void ParallelEffectChain::voicesRebuilt()
-{
-    forEachPlugin ([] (VtoPlugin& member) { member.voicesRebuilt(); });
-    VtoEffect::voicesRebuilt();
-}
-
-void ParallelEffectChain::startGlobalMembers()
-{
-    forEachPlugin ([] (VtoPlugin& member) { member.startGlobalVoice(); });
-}
-
-void ParallelEffectChain::startGlobalVoice()
-{
-    startGlobalMembers();
-    VtoEffect::startGlobalVoice();
-}
-
-void ParallelEffectChain::processControlTick()
-{
-    tickMembers (modulators, runsPerVoice);
-    tickMembers (modulators, runsOnce);
-    tickMembers (effects, runsAnywhere);
-    VtoEffect::processControlTick();
-}
-
-void ParallelEffectChain::processMidiEvent (uint8_t* bytes)
-{
-    forEachPlugin (
-        [=] (VtoPlugin& member)
-        {
-            if (member.wantsMidi)
-                member.processMidiEvent (bytes);
-        });
-
-    VtoEffect::processMidiEvent (bytes);
+    for (auto* effect : effects.members())
+    {
+        wantsMidi |= effect->wantsMidi;
+        wantsTransport |= effect->wantsTransport;
+    }
 }
 
 VtoEffect* newEffectGroup (VtoInstrument* instrument, std::string const& name)

@@ -1,13 +1,12 @@
 #pragma once
 
-#include "engine/instrument/MacroVoice.h"
-#include "engine/instrument/Members.h"
+#include "engine/effects/routing/EffectContainer.h"
 
 namespace Vto
 {
 /** An effect that holds effects and modulators of its own, and runs the effects side by side, in series or, when they
     are two, feeding back into each other. */
-class ParallelEffectChain : public VtoEffect
+class ParallelEffectChain : public EffectContainer
 {
 public:
     class Voice;
@@ -36,10 +35,7 @@ public:
     ParallelEffectChain (VtoInstrument* instrument, std::string const& uid,
                          VtoPluginInfo const& info = typeInfo ("@ParallelChain"));
 
-    Rack<VtoEffect> effects;
-    Rack<VtoModulator> modulators;
     GroupSettings groupSettings;
-    Ostrak::IBlockSizeBuffers buffers { 4, 0 }; // one branch; the wet signal
 
     template <class Kind>
     Kind* addTo (Rack<Kind>& rack, std::string const& type, std::string const& uid = {})
@@ -57,47 +53,23 @@ public:
     {
         return addTo (effects, type, uid);
     }
-    void removeEffect (VtoPlugin* member) override;
     VtoPlugin* clonePlugin (VtoPlugin* member) override;
-
-    template <class F>
-    void forEachPlugin (F call)
-    {
-        forEachMember (call, modulators, effects);
-    }
 
     bool hasBypassFade() override { return true; }
     bool clearsOnTransportStart() override;
     bool clearsOnTransportStop() override;
     std::string getPresetsFolder() override { return groupSettings.presetsFolder; }
     void setPresetsFolder (std::string const& folder) override { groupSettings.presetsFolder = folder; }
-    void start() override;
-    void stop() override;
     void suspend() override;
     void resume() override;
-    void dispose() override;
-    void setLayer (VtoLayer* newLayer) override;
-    void setInstrument (VtoInstrument* newInstrument) override;
-    void setProcessingLevel (uint8_t level) override;
-    void setSealed (bool on) override;
-    void finishLoading (int pass) override;
     void getProgramState (picojson::value& out, bool full) override;
     bool setProgramState (picojson::value const& in, bool full) override;
     Ostrak::IVoiceManager* createVoiceManager() override;
-    void killAllVoices (bool markOnly) override;
     void rebuildVoices (bool notify, bool startGlobal) override;
-    void voicesRebuilt() override;
-    void startGlobalVoice() override;
-    void processControlTick() override;
-    void processMidiEvent (uint8_t* bytes) override;
 
 private:
-    VtoPlugin& topmost();
-    void adopt (VtoPlugin& member);
-    void memberAdded (VtoPlugin& member);
-    void destroyMembers();
-    void listenForMembers();
-    void startGlobalMembers();
+    static constexpr int numBuffers = 4; // a pair for one branch, a pair for the wet signal
+
     bool readState (picojson::value const& in, bool full);
 };
 

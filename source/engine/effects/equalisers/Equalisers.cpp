@@ -1,0 +1,79 @@
+#include "engine/effects/equalisers/Equalisers.h"
+
+namespace Vto
+{
+namespace
+{
+/** The law has no logarithm of 0 Hz or less to take. */
+float logOf (float hz) { return std::log (std::max (hz, 0.001f)); }
+
+struct Response
+{
+    Response (BiquadCoefficients<double> const& c, double angle) : angle (angle)
+    {
+        double const once = std::cos (angle), twice = 2 * once * once - 1;
+
+        auto const power = [=] (double z0, double z1, double z2)
+        { return z0 * z0 + z1 * z1 + z2 * z2 + 2 * z1 * (z0 + z2) * once + 2 * z0 * z2 * twice; };
+
+        db = gainToDecibels ((float) std::sqrt (std::abs (power (c.b0, c.b1, c.b2) / power (1, c.a1, c.a2))));
+    }
+
+    bool exceeds (Response const& other) const { return std::abs (db) > std::abs (other.db); }
+
+    double angle; // radians per sample
+    float db;
+};
+
+/** By bisection, always towards the end that deviates more. */
+float largestDeviation (BiquadCoefficients<double> const& section, Response low, Response high)
+{
+    for (int step = 0; step < 16; ++step)
+        (low.exceeds (high) ? high : low) = Response (section, (low.angle + high.angle) / 2);
+
+    return low.exceeds (high) ? low.db : high.db;
+}
+} // namespace
+
+float FrequencyLaw::at (float v) const { return std::exp (mix (logOf (min), logOf (max), v)); }
+
+float FrequencyLaw::valueOf (float hz) const { return PowerLaw { logOf (min), logOf (max) }.valueOf (logOf (hz)); }
+
+float GainLaw::at (float v) const
+{
+    constexpr float limit = 150; // dB; far beyond any use, but the filters' arithmetic stays finite
+    float const db = (squareTerm() * v + linearTerm()) * v + min;
+    return db > -limit ? std::min (db, limit) : -limit;
+}
+
+// Of two values that give the same gain, this is the one on the rising side.
+float GainLaw::valueOf (float db) const
+{
+    float const a = squareTerm(), b = linearTerm(), discriminant = b * b - 4 * a * (min - db);
+
+    if (a == 0)
+        return b != 0 ? (db - min) / b : 0;
+
+    // A gain that the parabola never reaches gets the nearest that it does.
+    return (std::sqrt (std::max (discriminant, 0.0f)) - b) / (2 * a);
+}
+
+std::pair<float, float> GainLaw::range() const
+{
+    float const vertex = squareTerm() != 0 ? -linearTerm() / (2 * squareTerm()) : 0;
+    return std::minmax ({ at (0), at (std::clamp (vertex, 0.0f, 1.0f)), at (1) });
+}
+
+void Equaliser::addResponse (BiquadCoefficients<double> const& section, std::vector<float>& points)
+{
+    constexpr FrequencyLaw axis { 25, 20000 };
+
+    auto const responseAt = [&] (size_t point)
+    { return Response (section, 2 * M_PI * axis.at ((float) point / (float) points.size()) / curveRate); };
+
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i] +=
+            i + 1 < points.size() ? largestDeviation (section, responseAt (i), responseAt (i + 1)) : responseAt (i).db;
+}
+
+} // namespace Vto

@@ -1,0 +1,262 @@
+// "@MBEQ": a parametric equaliser, one biquad for each band.
+#include "engine/effects/equalisers/Equalisers.h"
+
+#include <bitset>
+
+namespace Vto
+{
+namespace
+{
+
+struct QLaw : PowerLaw
+{
+    std::pair<float, float> range() const { return { min, max }; }
+    static std::string text (float q) { return Ostrak::formatTwoDecimals (q); }
+};
+
+struct BandSettings
+{
+    FrequencyLaw frequency { 25, 12000 };
+    QLaw q { { 0.1f, 10, 4 } };
+    GainLaw gain { -48, 0, 12 };
+
+    std::array<std::pair<char const*, float*>, 7> keys()
+    {
+        return { { { "minFreq", &frequency.min },
+                   { "maxFreq", &frequency.max },
+                   { "minQ", &q.min },
+                   { "maxQ", &q.max },
+                   { "minGain", &gain.min },
+                   { "centerGain", &gain.center },
+                   { "maxGain", &gain.max } } };
+    }
+};
+
+/** Each key of a band holds a list with a number for every band, or one number for all. */
+struct MultiBandEqSettings : Settings
+{
+    int64_t numBands = 5;
+    int64_t accuracy = 0;               // anything else: without the exact tangent
+    bool monoInput = false;             // the left input goes to both sides,
+    bool vectorProcessing = false;      // unless this is on
+    std::array<BandSettings, 64> bands; // those beyond numBands have the defaults
+
+    MultiBandEqSettings()
+    {
+        add ("numBands", numBands);
+        add ("accuracy", accuracy);
+        add ("vectorProcessing", vectorProcessing);
+        add ("monoInput", monoInput);
+    }
+
+    void getState (picojson::value& out) override
+    {
+        Settings::getState (out);
+        auto& members = Ostrak::makeObject (out);
+
+        for (auto const& entry : bands[0].keys())
+            members[entry.first] = picojson::value (picojson::array());
+
+        for (size_t band = 0; band < (size_t) numBands; ++band)
+            for (auto const& [key, value] : bands[band].keys())
+                members[key].get<picojson::array>().emplace_back ((double) *value);
+    }
+
+    void afterReading (picojson::value const& json) override
+    {
+        numBands = std::clamp<int64_t> (numBands, 0, (int64_t) bands.size());
+        std::fill (bands.begin() + numBands, bands.end(), BandSettings());
+
+        for (size_t band = 0; band < (size_t) numBands; ++band)
+        {
+            for (auto const& [key, value] : bands[band].keys())
+                read (Ostrak::getMember (json, key), band, *value);
+
+            if (auto& gain = bands[band].gain; ! json.contains ("centerGain")) // older states have a straight range
+                gain.center = gain.min / 2 + gain.max / 2;
+        }
+    }
+
+    // The one number for all bands has never counted when written without a fraction, and patches rely on that.
+    static void read (picojson::value const& stored, size_t band, float& value)
+    {
+        if (Ostrak::isReal (stored))
+            value = Ostrak::toFloat (stored);
+        else if (auto const& list = Ostrak::getElements (stored); band < list.size() && Ostrak::isNumber (list[band]))
+            value = Ostrak::toFloat (list[band]);
+    }
+
+    /** A program without settings leaves the bands as they are. */
+    void reset() override
+    {
+        ScopedValue const kept (numBands, numBands);
+        Settings::reset();
+    }
+};
+
+class MultiBandsEqEffect : public Equaliser
+{
+public:
+    /** The parameters of one band. */
+    enum
+    {
+        frequency,
+        gain,
+        q,
+        type,
+        enabled,
+        parametersPerBand
+    };
+
+    static constexpr size_t maxBands = 13;
+
+    static int indexOf (size_t band, int parameter)
+    {
+        return firstOwnParameter + (int) band * parametersPerBand + parameter;
+    }
+
+    MultiBandsEqEffect (VtoInstrument* instrument, std::string const& name)
+        : Equaliser (instrument, name, typeInfo ("@MBEQ"))
+    {
+        constexpr float lowShelfType = 0, peakType = 0.84f, highShelfType = 1;
+        constexpr float defaults[maxBands + 1][parametersPerBand] { { 0, 0.5f, 0.3f, lowShelfType, 1 },
+                                                                    { 0.2f, 0.5f, 0.3f, peakType, 1 },
+                                                                    { 0.4f, 0.5f, 0.3f, peakType, 1 },
+                                                                    { 0.6f, 0.5f, 0.3f, peakType, 1 },
+                                                                    { 0.8f, 0.5f, 0.3f, highShelfType, 1 } };
+        useSettings (settings);
+
+        for (size_t band = 0; band <= maxBands; ++band)
+            addBand (band, defaults[band]);
+
+        parameters.pop_back(); // patches hold the values of one band more, all but its switch
+    }
+
+    void addBand (size_t band, float const* defaults)
+    {
+        auto const name = "Band" + std::to_string (band + 1);
+        auto const& laws = settings.bands[band];
+
+        addKnob (indexOf (band, frequency), name + " Freq", defaults[frequency], laws.frequency);
+        addKnob (indexOf (band, gain), name + " Gain", defaults[gain], laws.gain);
+        addKnob (indexOf (band, q), name + " Q", defaults[q], laws.q);
+
+        auto const typeText =
+            choiceText ({ "LowShelf", "LowPass", "HighPass", "BandPass", "Notch", "Peak", "HighShelf" });
+        addParameter (indexOf (band, type), name + " Type", defaults[type], typeText).drawn = true;
+
+        auto& onOff = addParameter (indexOf (band, enabled), name + " Enabled", defaults[enabled], Ostrak::formatOnOff);
+        onOff.range = std::pair (0.0f, 1.0f);
+        onOff.drawn = true;
+    }
+
+    size_t getNumBands() const { return std::min ((size_t) settings.numBands, maxBands); }
+
+    /** From the values of a voice, or from those of the plug-in. The type is never modulated. */
+    template <class F, class Values>
+    BiquadCoefficients<F> design (size_t band, Values valueOf, float rate)
+    {
+        auto const& laws = settings.bands[band];
+
+        return designBiquad<F> (choose (getParameter (indexOf (band, type)), noBiquad),
+                                laws.frequency.cyclesAt (valueOf (indexOf (band, frequency)), rate),
+                                laws.q.at (valueOf (indexOf (band, q))), laws.gain.at (valueOf (indexOf (band, gain))),
+                                settings.accuracy != 0);
+    }
+
+    void drawCurve (std::vector<float>& points, int) override
+    {
+        std::fill (points.begin(), points.end(), 0.0f);
+
+        for (size_t band = 0; band < getNumBands(); ++band)
+            if (getParameter (indexOf (band, enabled)) > 0.5f)
+                addResponse (design<double> (
+                                 band, [this] (int i) { return getParameter (i); }, curveRate),
+                             points);
+    }
+
+    /** Has room for every band, so the settings may change their number while it plays. */
+    struct Voice : VtoVoice
+    {
+        using Section = Biquad<float, Stereo>;
+
+        explicit Voice (MultiBandsEqEffect* e) : VtoVoice (e), effect (*e) {}
+
+        void handleParameterChange (int index, float) override
+        {
+            if (index >= indexOf (0, 0) && index < indexOf (maxBands, 0))
+                stale[(size_t) (index - indexOf (0, 0)) / parametersPerBand] = true;
+        }
+
+        void settingsApplied() override { stale.set(); }
+
+        void clearState() override
+        {
+            sections = {};
+            stale.set();
+        }
+
+        void update()
+        {
+            numRunning = 0;
+
+            for (size_t band = 0; band < effect.getNumBands(); ++band)
+            {
+                if (paramValue (indexOf (band, enabled)) <= 0.5f)
+                    continue;
+
+                if (stale[band])
+                    sections[band].c = effect.design<float> (
+                        band, [this] (int i) { return paramValue (i); }, effect.getSampleRate());
+
+                running[numRunning++] = &sections[band];
+            }
+
+            stale.reset();
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            if (stale.any())
+                update();
+
+            bool const mono = numRunning > 0 && effect.settings.monoInput && ! effect.settings.vectorProcessing;
+            float* left[] { in[0], in[0] };
+            Stereo last;
+
+            // Frame by frame, so that the processor works on several bands at once.
+            mixFrames (mono ? left : in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x)
+                       {
+                           for (size_t i = 0; i < numRunning; ++i)
+                               x = running[i]->process (x);
+
+                           return last = x;
+                       });
+
+            if (! std::isfinite (last[0] + last[1]))
+                clearState();
+
+            return true;
+        }
+
+        MultiBandsEqEffect& effect;
+        std::array<Section, maxBands> sections;
+        std::array<Section*, maxBands> running {}; // those that are switched on
+        size_t numRunning = 0;
+        std::bitset<maxBands> stale;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    MultiBandEqSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newMultiBandEq (VtoInstrument* instrument, std::string const& name)
+{
+    return new MultiBandsEqEffect (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,136 @@
+// "@3BEQ": a tone control with a gain for lows, mids and highs. Two first-order shelves make up its one section.
+#include "engine/effects/equalisers/Equalisers.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct ThreeBandEqSettings : Settings
+{
+    int64_t accuracy = 0; // anything else: without the exact tangent
+    FrequencyLaw low { 50, 750 }, high { 2000, 15000 };
+    GainLaw gain { -48, -21, 6 };
+
+    ThreeBandEqSettings()
+    {
+        add ("accuracy", accuracy);
+        add ("minLowFreq", low.min);
+        add ("maxLowFreq", low.max);
+        add ("minHiFreq", high.min);
+        add ("maxHiFreq", high.max);
+        add ("minBandGain", gain.min);
+        add ("centerBandGain", gain.center);
+        add ("maxBandGain", gain.max);
+    }
+};
+
+/** scale * (1 + zero / z) / (1 + pole / z): this gain at 0 Hz, none at the top, half of it at the frequency. */
+template <class F>
+struct LowShelf
+{
+    LowShelf (F cycles, float db, bool approximate)
+    {
+        F const gain = decibelsToRatio (db), k = tangent (cycles, approximate) / std::sqrt (gain);
+        scale = (gain * k + 1) / (k + 1);
+        zero = (gain * k - 1) / (gain * k + 1);
+        pole = (k - 1) / (k + 1);
+    }
+
+    F scale, zero, pole;
+};
+
+class ThreeBandsEqEffect : public Equaliser
+{
+public:
+    enum
+    {
+        lowFrequency = firstOwnParameter,
+        hiFrequency,
+        lowGain,
+        midGain,
+        hiGain
+    };
+
+    ThreeBandsEqEffect (VtoInstrument* instrument, std::string const& name)
+        : Equaliser (instrument, name, typeInfo ("@3BEQ"))
+    {
+        constexpr float flat = 8.0f / 9;
+
+        useSettings (settings);
+        addKnob (lowFrequency, "Low Frequency", 0.5f, settings.low);
+        addKnob (hiFrequency, "Hi Frequency", 0.5f, settings.high);
+        addKnob (lowGain, "Low Gain", flat, settings.gain);
+        addKnob (midGain, "Mid Gain", flat, settings.gain);
+        addKnob (hiGain, "Hi Gain", flat, settings.gain);
+    }
+
+    /** From the values of a voice, or from those of the plug-in. */
+    template <class F, class Values>
+    BiquadCoefficients<F> design (Values valueOf, float rate) const
+    {
+        auto const db = [&] (int index) { return settings.gain.at (valueOf (index)); };
+        bool const approximate = settings.accuracy != 0;
+
+        LowShelf<F> const low (settings.low.cyclesAt (valueOf (lowFrequency), rate), db (lowGain) - db (midGain),
+                               approximate);
+        LowShelf<F> const high (settings.high.cyclesAt (valueOf (hiFrequency), rate), db (midGain) - db (hiGain),
+                                approximate);
+
+        F const b0 = decibelsToRatio (db (hiGain)) * low.scale * high.scale;
+        return { b0, b0 * (low.zero + high.zero), b0 * low.zero * high.zero, low.pole + high.pole,
+                 low.pole * high.pole };
+    }
+
+    void drawCurve (std::vector<float>& points, int) override
+    {
+        std::fill (points.begin(), points.end(), 0.0f);
+        addResponse (design<double> ([this] (int index) { return getParameter (index); }, curveRate), points);
+    }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (ThreeBandsEqEffect* e) : VtoVoice (e), effect (*e) {}
+
+        void handleParameterChange (int index, float) override { stale |= index >= firstOwnParameter; }
+        void settingsApplied() override { clearState(); }
+
+        void clearState() override
+        {
+            section = {};
+            stale = true;
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            if (std::exchange (stale, false))
+                section.c = effect.design<float> ([this] (int i) { return paramValue (i); }, effect.getSampleRate());
+
+            auto running = section; // a copy that stays in registers
+            mixFrames (in, out, offset, frames, paramValue (dryWet), [&] (Stereo x) { return running.process (x); });
+            section = running;
+
+            if (! std::isfinite (section.s1[0] + section.s1[1]))
+                clearState();
+
+            return true;
+        }
+
+        ThreeBandsEqEffect& effect;
+        Biquad<float, Stereo> section;
+        bool stale = true;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    ThreeBandEqSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newThreeBandEq (VtoInstrument* instrument, std::string const& name)
+{
+    return new ThreeBandsEqEffect (instrument, name);
+}
+
+} // namespace Vto

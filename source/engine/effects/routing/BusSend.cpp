@@ -1,0 +1,125 @@
+// "@BusSend": lets the signal pass and adds a share of it to the input of a bus.
+#include "engine/effects/routing/EffectGroup.h"
+#include "engine/effects/routing/Mixing.h"
+#include "engine/plugins/Links.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct BusSendSettings : Settings
+{
+    float gainScale = 6; // dB with "Amount" at 1
+    float dezipper = 0;  // ms
+
+    BusSendSettings()
+    {
+        add ("gainScale", gainScale);
+        add ("dezipper", dezipper);
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        constexpr float loudest = 200; // dB; far beyond any use, but still a finite factor
+        gainScale = std::min (gainScale, loudest);
+    }
+};
+
+class BusSendEffect : public VtoEffect
+{
+public:
+    enum
+    {
+        amount = firstOwnParameter
+    };
+
+    BusSendEffect (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@BusSend"))
+    {
+        useSettings (settings);
+        addParameter (amount, "Amount");
+
+        for (auto& row : parameters) // even the switches read in percent
+            row.text = {};
+    }
+
+    void getState (picojson::value& out) override
+    {
+        VtoEffect::getState (out);
+        Ostrak::makeObject (out)["bus"] = picojson::value (bus.get() != nullptr ? bus.getUid() : std::string());
+    }
+
+    bool setState (picojson::value const& in) override
+    {
+        if (! VtoEffect::setState (in))
+            return false;
+
+        // Older states number the buses from 0.
+        if (auto const& number = Ostrak::getMember (in, "busNumber"); number.is<int64_t>())
+            bus.connect ("Bus" + std::to_string ((int64_t) Ostrak::toInt (number) + 1));
+        else
+            bus.connect (Ostrak::getMemberOr<std::string> (in, "bus", {}));
+
+        return true;
+    }
+
+    // A bus stands behind its sends, so it is mostly loaded after them.
+    void finishLoading (int pass) override
+    {
+        VtoEffect::finishLoading (pass);
+
+        if (pass == 1)
+            bus.resolve();
+    }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (BusSendEffect* e) : VtoVoice (e), effect (*e) {}
+
+        float wantedGain() { return paramValue (amount) * decibelsToRatio (effect.settings.gainScale); }
+
+        void handleParameterChange (int index, float) override
+        {
+            if (index == amount)
+                gain.setTarget (wantedGain());
+        }
+
+        void settingsApplied() override { clearState(); }
+
+        void clearState() override
+        {
+            gain.setTime (effect.settings.dezipper, effect.getSampleRate());
+            gain.snap (wantedGain());
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            StereoAt dry (in, offset);
+            copyStereo (dry, StereoAt (out, offset), frames);
+
+            if (auto* bus = effect.bus.get())
+                addScaled (dry, StereoAt (bus->inputs.channels.data(), pieceFrame),
+                           std::min (frames, bus->inputs.size - pieceFrame), gain);
+
+            return true;
+        }
+
+        BusSendEffect& effect;
+        Smoother gain;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    BusSendSettings settings;
+    PluginLink<EffectsBus> bus { *this };
+};
+
+} // namespace
+
+VtoEffect* newBusSend (VtoInstrument* instrument, std::string const& name)
+{
+    return new BusSendEffect (instrument, name);
+}
+
+} // namespace Vto
