@@ -1,20 +1,27 @@
-// Renders the synth effects over a drum pattern and a few notes, to listen to and to look at.
+// Renders plug-in types, to listen to and to look at: effects and modulators over a drum pattern and a few notes,
+// oscillators and players over a few keys.
 //
-//     render_effects <folder> [<module> [<slot id>=<value 0..1>...]]
+//     render_effects --list
+//     render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]
 
-#include "synthfx/ModuleBench.h"
+#include "tools/support/TypeRig.h"
 
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 
-using namespace Belvik::Qz4M;
-using namespace bench;
+using namespace signals;
 
 namespace
 {
-constexpr int beat = second / 2, length = 6 * second; // two bars of sound, then room for the tail
+constexpr int second = TypeRig::rate, beat = second / 2;
+constexpr int length = 6 * second; // two bars of sound, then room for the tail
+constexpr double rate = second, pi = M_PI;
+
+struct Sound
+{
+    Signal left = silence (length), right = left;
+};
 
 /** Adds one beat of a function of the time in seconds. */
 template <typename Voice>
@@ -22,15 +29,15 @@ void play (Sound& sound, int start, float pan, Voice&& voice)
 {
     for (int i = 0; i < beat; ++i)
     {
-        const Stereo x = float (voice (i / double (rate))) * balanceLaw (pan);
-        sound.left[size_t (start + i)] += x[0];
-        sound.right[size_t (start + i)] += x[1];
+        const auto x = float (voice (i / rate));
+        sound.left[size_t (start + i)] += x * std::min (2 - 2 * pan, 1.0f);
+        sound.right[size_t (start + i)] += x * std::min (2 * pan, 1.0f);
     }
 }
 
 Sound makeDrums()
 {
-    Sound sound (silence (length));
+    Sound sound;
     const auto white = noise (beat + 1);
     const auto noiseAt = [&] (double t, size_t ahead = 0) { return white[size_t (t * rate + 0.5) + ahead]; };
     const auto kick = [] (double t)
@@ -51,7 +58,7 @@ Sound makeDrums()
 /** Sawtooth notes with a rest in the middle; the last one is 30 cents sharp. */
 Sound makeNotes()
 {
-    Sound sound (silence (length));
+    Sound sound;
     const std::pair<int, double> notes[] { { 0, 220.0 }, { 1, 261.63 }, { 2, 329.63 }, { 5, 440.0 }, { 6, 224.0 } };
 
     for (const auto& [onBeat, hertz] : notes)
@@ -94,16 +101,79 @@ void writeWave (const std::filesystem::path& path, const Sound& sound)
         throw std::runtime_error ("Cannot write " + path.string());
 }
 
-void render (const std::filesystem::path& folder, const std::vector<std::string>& names, const Rig::Settings& settings)
+/** Three single keys, then a chord held for a bar. */
+void playKeys (TypeRig& rig, int frame)
 {
-    std::filesystem::create_directories (folder);
-
-    for (const auto& [suffix, sound] : { std::pair { "-drums.wav", makeDrums() }, { "-notes.wav", makeNotes() } })
+    const struct
     {
-        writeWave (folder / (std::string ("Dry") + suffix), sound);
+        int key, from, to;
+    } notes[] { { 45, 0, 1 }, { 69, 1, 2 }, { 93, 2, 3 }, { 57, 4, 8 }, { 60, 4, 8 }, { 64, 4, 8 } };
 
-        for (const auto& name : names)
-            writeWave (folder / (name + suffix), Rig (name, settings).run (sound));
+    for (const auto& note : notes)
+    {
+        if (frame == note.from * beat)
+            rig.press (note.key);
+        else if (frame == note.to * beat)
+            rig.release (note.key);
+    }
+}
+
+/** Each of the choices is "<parameter>=<value>" or the text of the type's settings. */
+Sound render (const std::string& id, const std::vector<std::string>& choices, Sound sound)
+{
+    const auto isSettings = [] (const std::string& choice) { return choice[0] == '{'; };
+    const auto settings = std::find_if (choices.begin(), choices.end(), isSettings);
+    TypeRig rig (id, settings != choices.end() ? *settings : "");
+
+    for (const auto& choice : choices)
+    {
+        if (const auto equals = choice.rfind ('='); isSettings (choice))
+            continue;
+        else if (equals == std::string::npos)
+            throw std::invalid_argument ("No value in " + choice);
+        else
+            rig.set (choice.substr (0, equals), std::stof (choice.substr (equals + 1)));
+    }
+
+    if (! choices.empty()) // some types work out their sound a while after the last change
+    {
+        rig.idle();
+        std::this_thread::sleep_for (std::chrono::milliseconds (300));
+    }
+
+    rig.startTransport();
+
+    for (int at = 0, block = beat / 100; at < length; at += block)
+    {
+        rig.idle();
+        playKeys (rig, at);
+        rig.render (slice (sound.left, at, at + block), slice (sound.right, at, at + block));
+        std::copy (rig.left.begin(), rig.left.end(), sound.left.begin() + at);
+        std::copy (rig.right.begin(), rig.right.end(), sound.right.begin() + at);
+    }
+
+    return sound;
+}
+
+void renderAll (const std::filesystem::path& folder, const std::vector<std::string>& ids,
+                const std::vector<std::string>& choices)
+{
+    const auto drums = makeDrums(), notes = makeNotes();
+    std::filesystem::create_directories (folder);
+    writeWave (folder / "Dry-drums.wav", drums);
+    writeWave (folder / "Dry-notes.wav", notes);
+
+    for (const auto& id : ids)
+    {
+        if (const auto name = id.substr (id[0] == '@'); TypeRig (id).playsNotes)
+        {
+            writeWave (folder / (name + "-keys.wav"), render (id, choices, {}));
+        }
+        else
+        {
+            writeWave (folder / (name + "-drums.wav"), render (id, choices, drums));
+            writeWave (folder / (name + "-notes.wav"), render (id, choices, notes));
+        }
     }
 }
 } // namespace
@@ -112,29 +182,17 @@ int main (int argc, char** argv)
 try
 {
     if (argc < 2)
-        throw std::invalid_argument ("Usage: render_effects <folder> [<module> [<slot id>=<value 0..1>...]]");
+        throw std::invalid_argument (
+            "Usage: render_effects --list\n"
+            "       render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]");
 
-    std::vector<std::string> names;
-    Rig::Settings settings;
-
-    if (argc > 2)
-        names.push_back (argv[2]);
+    if (argv[1] == std::string ("--list"))
+        for (const auto& type : Vto::allTypes())
+            fmt::print ("{:<28}{:<32}{}\n", type.id, type.displayName, type.category);
+    else if (argc == 2)
+        renderAll (argv[1], TypeRig::allIds(), {});
     else
-        for (const auto& entry : getCatalogue())
-            names.push_back (entry.name);
-
-    for (int i = 3; i < argc; ++i)
-    {
-        char* const equals = std::strchr (argv[i], '=');
-
-        if (equals == nullptr)
-            throw std::invalid_argument (std::string ("No value in ") + argv[i]);
-
-        *equals = 0;
-        settings.emplace_back (argv[i], std::stof (equals + 1));
-    }
-
-    render (argv[1], names, settings);
+        renderAll (argv[1], { argv[2] }, { argv + 3, argv + argc });
 }
 catch (const std::exception& error)
 {

@@ -1,6 +1,6 @@
 #include "engine/instrument/StereoBuffers.h"
 #include "support/CoreShare.h"
-#include "support/InstrumentRig.h"
+#include "tools/support/InstrumentRig.h"
 
 #include <fmt/format.h>
 

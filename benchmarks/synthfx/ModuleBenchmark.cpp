@@ -2,7 +2,7 @@
 // slowest block.
 
 #include "support/CoreShare.h"
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 
 using namespace Belvik::Qz4M;
 using namespace bench;

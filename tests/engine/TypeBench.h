@@ -4,41 +4,22 @@
 //     auto& gain = bench.add ("@Gain", R"({"invert":true})");
 //     bench.set (gain, "Gain", 0.75f);
 //     auto output = bench.render (constant (1, 100));
+//
+// Oscillators, and types that run per voice, need a layer: see tools/support/TypeRig.h.
 #pragma once
 
-#include "engine/framework/Shell.h"
+#include "engine/instrument/Members.h"
+#include "engine/plugins/MidiPlayer.h"
 #include "engine/plugins/Modulator.h"
 #include "engine/plugins/Rack.h"
+#include "tools/support/PlayedEngine.h"
+#include "tools/support/Signals.h"
 
 #include <gmock/gmock.h>
 
-using Signal = std::vector<float>;
+using namespace signals;
 
-inline Signal constant (float value, int frames) { return Signal ((size_t) frames, value); }
-
-/** Each sample is its own frame number, so an output tells how late it is. */
-inline Signal frameNumbers (int first, int frames)
-{
-    Signal signal;
-    for (int i = 0; i < frames; ++i)
-        signal.push_back ((float) (first + i));
-    return signal;
-}
-
-inline Signal sine (double cyclesPerFrame, int frames)
-{
-    Signal signal;
-    for (int i = 0; i < frames; ++i)
-        signal.push_back ((float) std::sin (2 * M_PI * cyclesPerFrame * i));
-    return signal;
-}
-
-inline picojson::value json (std::string const& text)
-{
-    picojson::value value;
-    EXPECT_EQ (Ostrak::parseJson (value, text), "") << text;
-    return value;
-}
+inline picojson::value json (std::string const& text) { return PlayedEngine::json (text); }
 
 inline picojson::value stateOf (Vto::VtoPlugin& plugin)
 {
@@ -62,53 +43,37 @@ inline std::string textOf (Vto::VtoPlugin& plugin, std::string const& parameter,
     return plugin.getParameterDisplay (indexOf (plugin, parameter), value);
 }
 
-/** Global modulators and a chain of global effects, ticked as the instrument ticks them. */
-class TypeBench
+/** Global modulators, MIDI players and a chain of global effects, ticked as the instrument ticks them. */
+class TypeBench : public PlayedEngine
 {
-    static Ostrak::PluginDescription describe (std::string const& text)
-    {
-        Ostrak::PluginDescription description;
-        EXPECT_TRUE (description.parse (text));
-        return description;
-    }
-
-    struct Shell : Ostrak::VstPlugin
-    {
-        Shell (Ostrak::PluginDescription& description, float rate)
-            : VstPlugin ([] (AEffect*, int32_t, int32_t, intptr_t, void*, float) -> intptr_t { return 0; },
-                         new Vto::PluginEvents, &description, nullptr, nullptr)
-        {
-            setSampleRate (rate);
-        }
-    };
-
-    Ostrak::PluginDescription description;
-    Shell shell;
-
 public:
     /** `product` is the text of a plug-in description. */
-    explicit TypeBench (float rate = 44100, std::string const& product = "{}")
-        : description (describe (product)), shell (description, rate)
+    explicit TypeBench (float rate = 44100, std::string const& product = "{}", Files const& content = {})
+        : PlayedEngine (rate, product, content)
     {
         subscriptions.add (hub.pluginRemoved,
                            [this] (Vto::Uid uid)
                            {
                                effects.detachPlugin (uid);
                                modulators.detachPlugin (uid);
+                               players.detachPlugin (uid);
                            });
     }
 
     ~TypeBench()
     {
         modulators.clear();
+        players.clear();
         effects.clear();
     }
 
-    /** An effect or a modulator with its default parameters; with settings, as a program with those leaves it. */
+    /** With its default parameters; with settings, as a program with those leaves it. */
     template <class Kind = Vto::VtoEffect>
     Kind& add (std::string const& type, std::string const& settings = {})
     {
-        Kind* plugin = std::get<Vto::Rack<Kind>&> (std::tie (effects, modulators)).addPlugin (type, {});
+        Kind* plugin = std::get<Vto::Rack<Kind>&> (
+                           std::tie (effects, modulators, static_cast<Vto::Rack<Vto::VtoMidiPlayer>&> (players)))
+                           .addPlugin (type, {});
 
         if (plugin == nullptr)
             throw std::invalid_argument ("No type " + type + " of that kind");
@@ -122,7 +87,7 @@ public:
         return *plugin;
     }
 
-    /** Replaces both racks by their saved arrays, as loading a patch does. */
+    /** Replaces effects and modulators by their saved arrays, as loading a patch does. */
     void load (picojson::value const& effectStates, picojson::value const& modulatorStates)
     {
         Vto::RenderHold const hold (&instrument);
@@ -134,7 +99,7 @@ public:
             forEachPlugin ([pass] (Vto::VtoPlugin& plugin) { plugin.finishLoading (pass); });
     }
 
-    /** Saves everything as text and loads it again. References to plug-ins end here; their uids stay. */
+    /** Saves effects and modulators as text and loads them again. References to plug-ins end here; their uids stay. */
     void reload()
     {
         picojson::value effectStates, modulatorStates;
@@ -156,12 +121,34 @@ public:
         forEachPlugin ([rate] (Vto::VtoPlugin& plugin) { plugin.setSampleRate (rate); });
     }
 
-    void setTempo (float bpm)
+    void startTransport()
     {
-        shell.tempo = bpm;
-        shell.inverseTempo = 1 / bpm;
-        shell.tempoKnown = true;
+        setPlaying (true);
+        forEachPlugin ([] (Vto::VtoPlugin& plugin) { plugin.wantsTransport ? plugin.transportStarted() : void(); });
     }
+
+    void stopTransport()
+    {
+        setPlaying (false);
+        forEachPlugin ([] (Vto::VtoPlugin& plugin) { plugin.wantsTransport ? plugin.transportStopped() : void(); });
+    }
+
+    /** A MIDI message, at once: through the players, and then to all that listen. */
+    void send (int status, int data1, int data2)
+    {
+        uint8_t const bytes[] { (uint8_t) status, (uint8_t) data1, (uint8_t) data2 };
+        VstMidiEvent event;
+        Ostrak::initVstMidiEvent (event, bytes);
+
+        if (players.processMidiEvent (event))
+            deliver (event);
+    }
+
+    /** A message that got past the players, and when. */
+    struct Heard
+    {
+        int frame, status, data1, data2;
+    };
 
     void tick (int count = 1)
     {
@@ -182,10 +169,18 @@ public:
             int const frames = std::min ({ (int) left.size() - done, longestPiece, framesToTick });
             float* channels[] { left.data() + done, right.data() + done };
 
-            for (auto* effect : effects.members())
-                if (! effect->bypassed)
-                    effect->processRange (channels, channels, 0, frames);
+            beginBlock();
 
+            players.process (
+                channels, frames,
+                [&] (int from, int length)
+                {
+                    float* piece[] { channels[0] + from, channels[1] + from };
+                    renderPiece (piece, length);
+                },
+                [this] (VstMidiEvent& event) { deliver (event); });
+
+            endBlock (frames);
             done += frames;
 
             if ((framesToTick -= frames) == 0)
@@ -201,19 +196,49 @@ public:
         return input;
     }
 
-    Vto::PluginEvents& hub = *static_cast<Vto::PluginEvents*> (shell.events);
-    Vto::VtoProject project { description, &hub };
     Vto::VtoInstrument instrument { project };
     Vto::Rack<Vto::VtoEffect> effects { &instrument };
     Vto::Rack<Vto::VtoModulator> modulators { &instrument };
+    Vto::MidiPlayerRack players { &instrument };
     picoevents::ScopedCallbacksHolder subscriptions;
+    std::vector<Heard> heard;
+    int now = 0; // frames rendered
 
 private:
+    void deliver (VstMidiEvent const& event)
+    {
+        heard.push_back ({ now, event.midiData[0], event.midiData[1], event.midiData[2] });
+
+        forEachPlugin (
+            [&] (Vto::VtoPlugin& plugin)
+            {
+                if (auto copy = event; plugin.wantsMidi && ! plugin.bypassed)
+                    plugin.processMidiEvent (copy.midiData);
+            });
+    }
+
+    void renderPiece (float** channels, int frames)
+    {
+        Vto::ScopedValue const published (instrument.outputs, channels);
+
+        for (auto* modulator : modulators.members())
+            if (! modulator->bypassed)
+                modulator->processRange (channels, channels, 0, frames);
+
+        for (auto* effect : effects.members())
+            Vto::renderEffect (*effect, channels, frames);
+
+        now += frames;
+    }
+
     template <class F>
     void forEachPlugin (F call)
     {
         for (auto* modulator : modulators.members())
             call (*modulator);
+
+        for (auto* player : players.members())
+            call (*player);
 
         for (auto* effect : effects.members())
             call (*effect);

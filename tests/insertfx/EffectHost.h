@@ -2,6 +2,7 @@
 #pragma once
 
 #include "insertfx/InsertFx.h"
+#include "tools/support/Signals.h"
 
 #include <sanitizer/asan_interface.h>
 
@@ -94,9 +95,9 @@ struct Audio
     static Audio sine (int numBlocks, double hz, float level)
     {
         Audio audio (numBlocks);
+        const auto tone = signals::sine (hz / Y47SampleRate, audio.numFrames(), level);
         for (int n = 0; n < audio.numFrames(); ++n)
-            audio.samples[2 * n] = audio.samples[2 * n + 1] =
-                level * float (std::sin (2 * M_PI * hz * n / Y47SampleRate));
+            audio.samples[2 * n] = audio.samples[2 * n + 1] = tone[n];
         return audio;
     }
 
@@ -135,16 +136,8 @@ struct Audio
     double levelAt (double hz, int channel = 0) const
     {
         const int length = numFrames() / 2;
-        double real = 0.0, imaginary = 0.0;
-
-        for (int n = 0; n < length; ++n)
-        {
-            const double windowed = samples[2 * (length + n) + channel] * (1.0 - std::cos (2 * M_PI * n / length));
-            real += windowed * std::cos (2 * M_PI * hz * n / Y47SampleRate);
-            imaginary += windowed * std::sin (2 * M_PI * hz * n / Y47SampleRate);
-        }
-
-        return 2.0 * std::hypot (real, imaginary) / length;
+        const auto half = signals::generate (length, [&] (int n) { return samples[2 * (length + n) + channel]; });
+        return signals::levelAt (half, hz / Y47SampleRate);
     }
 
     std::vector<float> samples;

@@ -1,4 +1,4 @@
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 #include "synthfx/core/TimeTypes.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 #include "synthfx/delay/DJDelay.h"
 #include "synthfx/delay/MultiTapDelay.h"
 #include "synthfx/delay/SpareTypes.h"

@@ -1,6 +1,6 @@
 #include "engine/dsp/VoiceState.h"
 #include "support/RealtimeProbe.h"
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
 #include "synthfx/dsp/Ring.h"

@@ -1,6 +1,6 @@
 // The six lo-fi effects and their chain.
 
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // Flangers, phasers, tremolo, rotary speaker and choruses.
 
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 

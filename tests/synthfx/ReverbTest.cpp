@@ -1,4 +1,4 @@
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 

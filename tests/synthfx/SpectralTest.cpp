@@ -1,6 +1,6 @@
 // Pitch and frequency shifters, the spectral gate, the vocoder and the talk box.
 
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 #include "synthfx/spectral/Vowels.h"
 
 #include <gtest/gtest.h>
@@ -171,6 +171,18 @@ TEST (SpectralEffects, TalkBoxSpeaksTheVowelItShows)
         const auto output = slice (rig.run (buzz (second)).left, second / 2);
         EXPECT_NEAR (findStrongestHarmonic (output, 100.0, 1000.0), firstFormant, 100.0) << name;
     }
+}
+
+TEST (SpectralEffects, TalkBoxSpeaksAllVowelsOfASawAboutEquallyLoud)
+{
+    const auto saw = signals::generate (second / 2, [] (int i) { return 0.2 * (fraction (110.0 * i / rate) - 0.5); });
+    std::vector<double> levels;
+
+    for (float place = 0.0f; place < 1.0f; place += 0.05f)
+        levels.push_back (toDecibels (rmsOf (slice (Rig ("TalkBox", { { "Vowel", place } }).run (saw).left, second / 4)) / rmsOf (saw)));
+
+    const auto [quietest, loudest] = std::minmax_element (levels.begin(), levels.end());
+    EXPECT_LT (*loudest - *quietest, 6.0) << testing::PrintToString (levels);
 }
 
 TEST (SpectralEffects, TalkBoxVowelFollowsTheBeatAndTheInput)

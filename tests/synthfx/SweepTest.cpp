@@ -1,7 +1,7 @@
 // What holds for every module of the catalogue.
 
 #include "support/RealtimeProbe.h"
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // Equalisers, dynamics, drive and stereo effects.
 
-#include "synthfx/ModuleBench.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/InstrumentRig.h"
+#include "tools/support/InstrumentRig.h"
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>

@@ -3,6 +3,7 @@
 #include "Product.h"
 #include "engine/shell/content/Base64.h"
 #include "support/RealtimeProbe.h"
+#include "tools/support/Signals.h"
 
 #include <cmath>
 #include <thread>
@@ -12,13 +13,7 @@ using Engine = Product;
 
 namespace
 {
-std::vector<float> sine (int frames)
-{
-    std::vector<float> samples ((size_t) frames);
-    for (size_t i = 0; i < samples.size(); ++i)
-        samples[i] = (float) (0.5 * std::sin (2 * M_PI * 440 * (double) i / 48000));
-    return samples;
-}
+std::vector<float> sine (int frames) { return signals::sine (440.0 / 48000, frames, 0.5f); }
 
 /** Of the 50 ms from that frame. */
 int frequencyAt (std::vector<float> const& samples, size_t frame)
@@ -108,6 +103,11 @@ TEST_F (Engine, TimeComesFromTheHost)
     host.tempo = 90;
     EXPECT_EQ (engine().getTimeInfo (0)->flags, 0x2e02);
 
+    EXPECT_FALSE (member ("Lfo").getHostTime()); // voices get a copy, from the first block on
+    levelAfter (1);
+    host.tempo = 100;
+    EXPECT_EQ (member ("Lfo").getHostTime().value().tempo, 90);
+
     host.transportChanged = true;
     host.tempo = 0;
     EXPECT_EQ (engine().getTimeInfo (0)->flags, 0x2e03);
@@ -180,7 +180,10 @@ TEST_F (Engine, APresetThatIsRefusedLeavesTheSound)
 
 TEST_F (Engine, ABadStateIsNamedAndTheSoundGoesOn)
 {
-    open();
+    auto const withLayer = [] (std::string const& members)
+    { return R"({"path":"@VtoInstrument","uid":"I","layers":[{"path":"@VtoLayer","uid":"L",)" + members + "}]}"; };
+
+    open (tapeParameters, R"("compatibleTemplateVersions":["0"],)");
     plugin->setParameter (volume, 0.5f);
     auto const good = save();
 
@@ -192,6 +195,10 @@ TEST_F (Engine, ABadStateIsNamedAndTheSoundGoesOn)
         { R"({"path":"@VtoInstrument"})", "not a patch" },
         { "[]", "not a patch" },
         { R"({"path":"@VtoInstrument","uid":"I","sourceProject":"ELSE"})", "another product" },
+        { R"({"path":"@VtoInstrument","uid":"I","templateVersion":"9"})", "not compatible" },
+        { withLayer (R"("pluginSettings":{"numClones":1e9})"), "more than 2048" },
+        { withLayer (R"("numClone":59,"oscs":[{"path":"@Nothing","uid":"O","numClone":59}])"), "more than 2048" },
+        { withLayer (R"("numClone":2000000000)"), "more than 2048" },
         { R"({"internalPresetPath":"None.vtop"})", "presets/None.vtop in" }
     };
 

@@ -1,95 +1,239 @@
-// What holds for every effect and modulator. A type is tested here as soon as it can be created.
+// What holds for every type, at each processing level that it supports.
 #include "engine/TypeBench.h"
 #include "support/RealtimeProbe.h"
+#include "tools/support/TypeRig.h"
 
 using namespace Vto;
 
 namespace
 {
-/** Calls with a fresh bench and the one plug-in on it. */
-template <class F>
-void forEachType (F call)
+enum Rule
 {
-    for (auto const& type : allTypes())
-    {
-        SCOPED_TRACE (type.id);
-        TypeBench bench;
+    saving,
+    realtime,
+    recovery,
+    separateBuffers
+};
 
-        if (OwnedPlugin<VtoEffect> (bench.effects.createPlugin (type.id, {})))
-            call (bench, bench.add (type.id));
-        else if (OwnedPlugin<VtoModulator> (bench.modulators.createPlugin (type.id, {})))
-            call (bench, bench.add<VtoModulator> (type.id));
+struct Exception
+{
+    std::string id;
+    Rule rule;
+    char const* reason;
+};
+
+// clang-format off
+std::vector<Exception> const exceptions {
+};
+// clang-format on
+
+class EveryType : public testing::TestWithParam<std::string>
+{
+protected:
+    std::string const& id = GetParam();
+    Signal const tone = sine (0.01, 256, 0.5f);
+
+    bool isExcepted (Rule rule) const
+    {
+        return std::any_of (exceptions.begin(), exceptions.end(),
+                            [&] (Exception const& e) { return e.id == id && e.rule == rule; });
     }
-}
 
-/** Takes every parameter but the bypass through its range while a tone plays. */
-void sweepParameters (TypeBench& bench, VtoPlugin& plugin, Signal const& tone, Signal& left, Signal& right)
-{
-    for (float value : { 1.0f, 0.4f, 0.0f })
+    /** Calls with a fresh rig whose transport runs. */
+    template <class F>
+    void atEachLevel (F call)
     {
-        for (int index = VtoPlugin::tempoSync; index < plugin.getNumParameters(); ++index)
+        for (bool const perVoice : { false, true })
         {
-            plugin.setParameter (index, value);
-            left = right = tone;
-            bench.render (left, right);
+            if (! typeInfo (id).has (perVoice ? TypeFlag::perVoice : TypeFlag::global))
+                continue;
 
-            auto* modulator = dynamic_cast<VtoModulator*> (&plugin);
-            float const output =
-                left.back() + right.back() + (modulator != nullptr ? modulator->getOutputValue (0) : 0);
-            ASSERT_TRUE (std::isfinite (output)) << plugin.getParameterName (index) << " at " << value;
+            SCOPED_TRACE (perVoice ? "per voice" : "global");
+            TypeRig rig (id, TypeRig::Setup { {}, perVoice, 2 });
+            rig.startTransport();
+            call (rig);
         }
     }
-}
 
-TEST (EveryType, SavesWhatItLoaded)
-{
-    forEachType (
-        [] (TypeBench& bench, VtoPlugin& plugin)
+    /** One block in which a note begins and the one before ends. */
+    bool playsFinite (TypeRig& rig, VtoPlugin& plugin, int step)
+    {
+        rig.release (48 + (step + 6) % 7 * 5);
+        rig.press (48 + step % 7 * 5);
+        rig.render (tone);
+
+        auto* modulator = dynamic_cast<VtoModulator*> (&plugin);
+
+        for (int output = 0; modulator != nullptr && output < modulator->getNumModulationOutputs(); ++output)
+            if (! std::isfinite (modulator->getOutputValue (output)))
+                return false;
+
+        return isFinite (rig.left) && isFinite (rig.right);
+    }
+
+    /** Takes every parameter but the bypass through its range; answers the one at which the sound broke, or -1. */
+    int sweep (TypeRig& rig, VtoPlugin& plugin)
+    {
+        for (float const value : { 1.0f, 0.4f, 0.0f })
         {
-            for (int index = VtoPlugin::contextual; index < plugin.getNumParameters(); ++index)
-                plugin.setParameter (index, 0.25f);
+            for (int index = VtoPlugin::tempoSync; index < plugin.getNumParameters(); ++index)
+            {
+                plugin.setParameter (index, value);
 
-            auto const uid = plugin.getUid(), saved = plugin.getState (false);
-            bench.reload();
-            EXPECT_EQ (bench.instrument.findPlugin (uid)->getState (false), saved);
+                if (! playsFinite (rig, plugin, index))
+                    return index;
+            }
+        }
+        return -1;
+    }
+};
+
+TEST_P (EveryType, SavesWhatItLoaded)
+{
+    if (isExcepted (saving))
+        return;
+
+    atEachLevel (
+        [] (TypeRig& rig)
+        {
+            for (int index = VtoPlugin::contextual; index < rig.plugin().getNumParameters(); ++index)
+                rig.plugin().setParameter (index, 0.25f);
+
+            rig.idle();
+            auto const saved = rig.plugin().getState (false);
+            ASSERT_TRUE (rig.reload());
+            EXPECT_EQ (rig.plugin().getState (false), saved);
         });
 }
 
-TEST (EveryType, PlaysWithoutAllocatingOrLocking)
+TEST_P (EveryType, PlaysEverySettingOfItsParametersWithoutAllocatingOrLocking)
 {
-    forEachType (
-        [] (TypeBench& bench, VtoPlugin& plugin)
+    atEachLevel (
+        [&] (TypeRig& rig)
         {
-            Signal tone = sine (0.01, 512), left = tone, right = tone;
-            RealtimeProbe const probe;
-            sweepParameters (bench, plugin, tone, left, right);
-            EXPECT_EQ (probe.GetAllocations() + probe.GetLocks() + probe.GetWaits(), 0);
+            auto& plugin = rig.plugin();
+            int brokenBy = -1;
+            long allocations = 0, locks = 0, waits = 0;
+
+            // A thread of its own: on the one that made the engine, calls for the UI thread would run at once.
+            std::thread (
+                [&]
+                {
+                    Ostrak::RenderingThread const rendering;
+                    RealtimeProbe const probe;
+                    brokenBy = sweep (rig, plugin);
+                    rig.stopTransport();
+                    rig.startTransport();
+                    playsFinite (rig, plugin, 0);
+                    allocations = probe.GetAllocations(), locks = probe.GetLocks(), waits = probe.GetWaits();
+                })
+                .join();
+
+            EXPECT_EQ (brokenBy, -1) << plugin.getParameterName (brokenBy);
+
+            if (! isExcepted (realtime))
+            {
+                EXPECT_THAT ((std::array { allocations, locks, waits }), testing::Each (0));
+            }
+
+            rig.idle();
+            EXPECT_TRUE (playsFinite (rig, plugin, 0));
         });
 }
 
-TEST (EveryType, SurvivesSenselessSettings)
+TEST_P (EveryType, PlaysAfterAChangeOfRate)
+{
+    atEachLevel (
+        [&] (TypeRig& rig)
+        {
+            for (float const rate : { 192000.0f, 44100.0f })
+            {
+                EXPECT_TRUE (playsFinite (rig, rig.plugin(), 0));
+                rig.setSampleRate (rate);
+                EXPECT_EQ (sweep (rig, rig.plugin()), -1) << rate;
+            }
+        });
+}
+
+TEST_P (EveryType, SurvivesSenselessSettings)
 {
     for (auto const* nonsense : { "0", "-5", "37", "1e30", "-1e30", "\"text\"", "[[],7]", "null" })
     {
         SCOPED_TRACE (nonsense);
 
-        forEachType (
-            [&] (TypeBench& bench, VtoPlugin& plugin)
+        atEachLevel (
+            [&] (TypeRig& fresh)
             {
-                auto state = stateOf (plugin);
+                auto state = stateOf (fresh.plugin());
+                auto& settings = Ostrak::makeObject (state)["pluginSettings"];
 
-                for (auto& setting : Ostrak::makeObject (Ostrak::makeObject (state)["pluginSettings"]))
+                if (Ostrak::makeObject (settings).empty())
+                    return;
+
+                for (auto& setting : Ostrak::makeObject (settings))
                     setting.second = json (nonsense);
 
-                ASSERT_TRUE (plugin.setState (state));
-                plugin.rebuildVoices (true, true);
+                TypeRig rig (id, TypeRig::Setup { settings.serialize(), fresh.plugin().processingLevel == 0, 1 });
+                EXPECT_EQ (sweep (rig, rig.plugin()), -1);
 
-                Signal tone = sine (0.01, 256), left, right;
-                sweepParameters (bench, plugin, tone, left, right);
-
-                for (int index = 0; index < plugin.getNumParameters(); ++index)
-                    plugin.getParameterDisplay (index, 1);
+                for (int index = 0; index < rig.plugin().getNumParameters(); ++index)
+                    rig.plugin().getParameterDisplay (index, 1);
             });
     }
 }
+
+TEST_P (EveryType, IsFiniteAgainSoonAfterAnInputThatWasNot)
+{
+    if (TypeRig::rackOf (id) != "fxs" || isExcepted (recovery))
+        return;
+
+    for (float const poison : { NAN, INFINITY })
+    {
+        TypeBench bench (48000);
+        bench.add (id);
+        auto input = sine (0.01, 3 * 48000, 0.5f);
+        input[4800] = poison;
+        EXPECT_TRUE (isFinite (slice (bench.render (input), 2 * 48000))) << poison;
+    }
+}
+
+TEST_P (EveryType, GivesTheSameInPlaceAndIntoSeparateBuffers)
+{
+    if (TypeRig::rackOf (id) != "fxs" || isExcepted (separateBuffers))
+        return;
+
+    auto const play = [&] (bool inPlace)
+    {
+        constexpr int frames = 4096, piece = 128;
+        Ostrak::globalRandomState = 1;
+        TypeBench bench (48000);
+        auto& effect = bench.add (id);
+        bench.set (effect, "Dry/Wet", 0.7f);
+
+        std::array input { noise (frames, 0.5f, 1), noise (frames, 0.5f, 2) };
+        std::array output { constant (9, frames), constant (9, frames) };
+        auto& written = inPlace ? input : output;
+
+        for (int at = 0; at < frames; at += piece, bench.tick())
+        {
+            float *in[] { &input[0][(size_t) at], &input[1][(size_t) at] },
+                *out[] { &written[0][(size_t) at], &written[1][(size_t) at] };
+            effect.processRange (in, out, 0, piece);
+        }
+        return written;
+    };
+
+    auto const inPlace = play (true), separate = play (false);
+
+    for (size_t const side : { 0u, 1u })
+        EXPECT_EQ (peakOf (difference (inPlace[side], separate[side])), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P (, EveryType, testing::ValuesIn (TypeRig::allIds()),
+                          [] (auto const& row)
+                          {
+                              auto name = row.param.substr (row.param[0] == '@');
+                              std::replace (name.begin(), name.end(), '&', '_');
+                              return name;
+                          });
 } // namespace

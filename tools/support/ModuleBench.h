@@ -1,13 +1,11 @@
 #pragma once
 
-// Runs a module of the effect library as its adapter would; sounds to feed it and measures to take.
+// Runs a module of the effect library as its adapter would.
 
 #include "synthfx/Catalogue.h"
 #include "synthfx/core/Laws.h"
+#include "tools/support/Signals.h"
 
-#include <complex>
-#include <numeric>
-#include <random>
 #include <stdexcept>
 
 namespace Belvik::Qz4M::bench
@@ -16,7 +14,10 @@ inline constexpr float rate = 48000.0f;
 inline constexpr int blockSize = 128;
 inline constexpr int second = int (rate);
 
-using Channel = std::vector<float>;
+using Channel = signals::Signal;
+using signals::constant, signals::correlation, signals::difference, signals::dot, signals::impulse,
+    signals::loudestFrame, signals::noise, signals::peakOf, signals::rmsOf, signals::silence, signals::slice,
+    signals::toDecibels;
 
 struct Sound
 {
@@ -28,78 +29,11 @@ struct Sound
     Channel left, right;
 };
 
-inline Channel silence (int frames) { return Channel (size_t (frames)); }
-inline Channel constant (float level, int frames) { return Channel (size_t (frames), level); }
-
-inline Channel impulse (int frames, int at = 0, float level = 1.0f)
-{
-    auto samples = silence (frames);
-    samples.at (size_t (at)) = level;
-    return samples;
-}
-
 inline Channel sine (double hertz, int frames, float level = 1.0f)
 {
-    auto samples = silence (frames);
-
-    for (size_t i = 0; i < samples.size(); ++i)
-        samples[i] = level * float (std::sin (2.0 * pi * hertz * double (i) / rate));
-
-    return samples;
+    return signals::sine (hertz / rate, frames, level);
 }
-
-inline Channel noise (int frames, float level = 1.0f, unsigned seed = 1)
-{
-    std::mt19937 random (seed);
-    auto samples = silence (frames);
-    std::generate (samples.begin(), samples.end(),
-                   [&] { return std::uniform_real_distribution (-level, level) (random); });
-    return samples;
-}
-
-/** Frames [from, to). */
-inline Channel slice (const Channel& samples, int from, int to = -1)
-{
-    return { samples.begin() + from, to < 0 ? samples.end() : samples.begin() + to };
-}
-
-inline int loudestFrame (const Channel& samples)
-{
-    const auto isQuieter = [] (float a, float b) { return std::abs (a) < std::abs (b); };
-    return int (std::max_element (samples.begin(), samples.end(), isQuieter) - samples.begin());
-}
-
-inline float peakOf (const Channel& samples) { return std::abs (samples[size_t (loudestFrame (samples))]); }
-
-inline Channel difference (Channel a, const Channel& b)
-{
-    std::transform (a.begin(), a.end(), b.begin(), a.begin(), std::minus {});
-    return a;
-}
-
-inline double dot (const Channel& a, const Channel& b)
-{
-    return std::inner_product (a.begin(), a.end(), b.begin(), 0.0);
-}
-inline double rmsOf (const Channel& samples) { return std::sqrt (dot (samples, samples) / double (samples.size())); }
-inline double correlation (const Channel& a, const Channel& b)
-{
-    return dot (a, b) / std::sqrt (dot (a, a) * dot (b, b));
-}
-inline double toDecibels (double gain) { return 20.0 * std::log10 (gain); }
-
-/** Amplitude of one frequency, through a Hann window. */
-inline double levelAt (const Channel& samples, double hertz)
-{
-    std::complex<double> total;
-    const auto count = double (samples.size());
-
-    for (size_t i = 0; i < samples.size(); ++i)
-        total += samples[i] * (1.0 - std::cos (2.0 * pi * double (i) / count))
-                 * std::polar (1.0, 2.0 * pi * hertz * double (i) / rate);
-
-    return 2.0 * std::abs (total) / count;
-}
+inline double levelAt (const Channel& samples, double hertz) { return signals::levelAt (samples, hertz / rate); }
 
 /** A module at 120 BPM, prepared after its settings are made. Slots are named by their ids. */
 class Rig
