@@ -1,0 +1,207 @@
+// The base of filter effects, with the response that the editor draws, and the voice that most of them play.
+//
+// A filter's kernel is a small, copyable object with
+//     void clear();                                 silences it, and leaves its tuning alone
+//     void set (float cutoff, float resonance);     the cutoff in cycles per sample
+//     Stereo tick (Stereo x);
+// A kernel with several responses has `static constexpr int numModes`, an `int mode`, and tick<mode>() instead.
+#pragma once
+
+#include "engine/dsp/NoteCutoff.h"
+#include "engine/plugins/Curve.h"
+#include "engine/plugins/Effect.h"
+
+#include <utility>
+
+namespace Vto
+{
+
+class VtoFilter : public VtoEffect, public DrawnCurve
+{
+public:
+    enum
+    {
+        cutoff = VtoEffect::firstOwnParameter,
+        resonance
+    };
+
+    VtoFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
+
+    /** Of 1, 0, 0 ... through a kernel of its own, tuned by the plug-in's parameters. */
+    virtual void computeImpulseResponse (std::vector<float>& samples) = 0;
+
+    /** Decibels over the notes 0 to 128. */
+    void drawCurve (std::vector<float>& points, int numCycles) override;
+
+    /** What "Cutoff" means under the present settings. */
+    virtual NoteCutoff cutoffLaw() const { return {}; }
+    float cyclesAt (float v) { return cutoffLaw().at (v) * getInverseSampleRate(); }
+
+protected:
+    static constexpr int spectrumSize = 4096;
+
+    /** A row that shapes the response, and so redraws it. */
+    Parameter& addShape (int index, std::string const& name, float defaultValue = 0,
+                         std::function<std::string (float)> text = {});
+
+    /** "Cutoff", shown in hertz by cutoffLaw(). Only with a range can it also be typed in hertz. */
+    void addCutoff (float defaultValue = 0.5f);
+    void addCutoffWithRange (float defaultValue = 0.5f);
+
+    /** The unmodulated values, in the form in which a voice has its own. */
+    std::vector<float> parameterValues();
+
+    /** The spectrum of up to spectrumSize samples, read at equal steps of notes from note 0 on. */
+    void drawSpectrum (std::vector<float> samples, float notesPerPoint, std::vector<float>& points);
+};
+
+/** Calls f (std::integral_constant<int, index>()) for an index from 0 to count - 1; for any other, nothing. */
+template <int count, class F>
+void withConstant (int64_t index, F&& f)
+{
+    if (index == count - 1)
+        f (std::integral_constant<int, count - 1>());
+    else if constexpr (count > 1)
+        withConstant<count - 1> (index, f);
+}
+
+template <class Kernel, class = void>
+constexpr bool hasModes = false;
+
+template <class Kernel>
+constexpr bool hasModes<Kernel, std::void_t<decltype (Kernel::numModes)>> = true;
+
+/** Calls loop (kernel, tick) once, with the tick of the kernel's present mode. The loop gets a copy of the kernel,
+    which no output buffer can alias, so its state stays in registers. */
+template <class Kernel, class Loop>
+[[gnu::flatten]] void runKernel (Kernel& kernel, Loop loop)
+{
+    auto const run = [&] (auto tick)
+    {
+        Kernel copy = kernel;
+        loop (copy, [&] (Stereo x) { return tick (copy, x); });
+        kernel = copy;
+    };
+
+    if constexpr (hasModes<Kernel>)
+        withConstant<Kernel::numModes> (
+            kernel.mode, [&] (auto mode)
+            { run ([] (Kernel& k, Stereo x) { return k.template tick<decltype (mode)::value> (x); }); });
+    else
+        run ([] (Kernel& k, Stereo x) { return k.tick (x); });
+}
+
+/** A kernel that saturates may be struck with another height than 1; the response is scaled back. */
+template <class Kernel>
+void strikeKernel (Kernel kernel, std::vector<float>& samples, float height = 1)
+{
+    runKernel (kernel,
+               [&] (Kernel&, auto tick)
+               {
+                   for (size_t i = 0; i < samples.size(); ++i)
+                       samples[i] = tick (Stereo (i == 0 ? height : 0))[0] / height;
+               });
+}
+
+/** One sample that is not a number would stay in a filter's loop for ever. */
+template <class Kernel>
+void clearIfPoisoned (Kernel& kernel, float** out, int offset, int frames)
+{
+    if (frames > 0 && ! std::isfinite (out[0][offset + frames - 1] + out[1][offset + frames - 1]))
+        kernel.clear();
+}
+
+/** A piece through a kernel whose tuning stands still. */
+template <class Kernel>
+void filterFrames (Kernel& kernel, float** in, float** out, int offset, int frames, float wet)
+{
+    runKernel (kernel, [&] (Kernel&, auto tick) { mixFrames (in, out, offset, frames, wet, tick); });
+    clearIfPoisoned (kernel, out, offset, frames);
+}
+
+/** Glides cutoff and resonance, and tunes the kernel at every frame for as long as one of them moves. */
+template <class Kernel>
+class FilterVoice : public VtoPlugin::VtoVoice
+{
+public:
+    /** The references are to settings. With a mono input, the left side feeds both outputs. */
+    FilterVoice (VtoFilter* filter, float const& cutoffMs, float const& resonanceMs, bool const& monoInput = never)
+        : VtoVoice (filter), cutoffMs (cutoffMs), resonanceMs (resonanceMs), monoInput (monoInput)
+    {
+    }
+
+    void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
+
+    /** Begins where its modulation stands, without a glide. */
+    void startAsGlobalVoice() override
+    {
+        VtoVoice::startAsGlobalVoice();
+        clearState();
+    }
+
+    void clearState() override
+    {
+        cutoffGlide.setTime (cutoffMs, plugin->getSampleRate());
+        resonanceGlide.setTime (resonanceMs, plugin->getSampleRate());
+
+        // New settings may give the same knobs another meaning.
+        for (int i = VtoFilter::cutoff; i < (int) values.size(); ++i)
+            handleParameterChange (i, paramValue (i));
+
+        cutoffGlide.snap();
+        resonanceGlide.snap();
+        kernel.clear();
+        stale = true;
+    }
+
+    bool process (float** in, float** out, int offset, int frames) override
+    {
+        float* left[] { in[0], in[0] };
+
+        if (cutoffGlide.settled && resonanceGlide.settled)
+            processSettled (monoInput ? left : in, out, offset, frames);
+        else
+            processGliding (monoInput ? left : in, out, offset, frames);
+
+        return true;
+    }
+
+    Smoother cutoffGlide, resonanceGlide; // the cutoff in cycles per sample
+    Kernel kernel;
+    bool stale = true; // something that the coefficients depend on has changed without a glide
+
+private:
+    static constexpr bool never = false;
+
+    void processSettled (float** in, float** out, int offset, int frames)
+    {
+        if (std::exchange (stale, false))
+            kernel.set (cutoffGlide.target, resonanceGlide.target);
+
+        filterFrames (kernel, in, out, offset, frames, paramValue (VtoEffect::dryWet));
+    }
+
+    void processGliding (float** in, float** out, int offset, int frames)
+    {
+        runKernel (kernel,
+                   [&] (Kernel& tuned, auto tick)
+                   {
+                       Smoother::Block cutoff (cutoffGlide), resonance (resonanceGlide);
+
+                       mixFrames (in, out, offset, frames, paramValue (VtoEffect::dryWet),
+                                  [&] (Stereo x)
+                                  {
+                                      tuned.set (cutoff.next(), resonance.next());
+                                      return tick (x);
+                                  });
+                   });
+
+        clearIfPoisoned (kernel, out, offset, frames);
+        stale = true; // the first piece after a glide takes the targets
+    }
+
+    float const &cutoffMs, &resonanceMs;
+    bool const& monoInput;
+};
+
+} // namespace Vto
