@@ -1,6 +1,7 @@
 // The types that can be created, folder by folder: the id of a type's row in the type table, and the function that
 // its file defines.
 #include "engine/plugins/PluginFactory.h"
+#include "synthfx/adapters/SynthEffects.h"
 
 namespace Vto
 {
@@ -98,6 +99,20 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoUtility, "@ModMatrixSlot", newModulationMatrixSlot);
 
     // midi
+    TYPE (VtoMidiPlayer, "@MidiLayerGroupFilter", newMidiLayerGroupFilter);
+    TYPE (VtoMidiPlayer, "@MidiStringArticulation", newMidiStringArticulation);
+    TYPE (VtoMidiPlayer, "@MidiNoteFilter", newMidiNoteFilter);
+    TYPE (VtoMidiPlayer, "@MidiChannelFilter", newMidiChannelFilter);
+    TYPE (VtoMidiPlayer, "@MidiNoteDelay", newMidiNoteDelay);
+    TYPE (VtoMidiPlayer, "@MidiChord", newMidiChord);
+    TYPE (VtoMidiPlayer, "@MidiPadPlayer", newMidiPadPlayer);
+    TYPE (VtoMidiPlayer, "@MidiArpeggiator", newMidiArpeggiator);
+    TYPE (VtoMidiPlayer, "@MidiStepAnimator", newMidiStepAnimator);
+    TYPE (VtoMidiPlayer, "@MidiSequencer", newMidiSequencer);
+    TYPE (VtoMidiPlayer, "@MidiVelocityScaler", newMidiVelocityScaler);
+    TYPE (VtoMidiPlayer, "@MidiTransposer", newMidiTransposer);
+    TYPE (VtoMidiPlayer, "@MidiScaleTransposer", newMidiScaleTransposer);
+    TYPE (VtoMidiPlayer, "@MidiCCFilter", newMidiCCFilter);
 
     // modulators
     TYPE (VtoModulator, "nQMod", newQMod);
@@ -163,6 +178,10 @@ void PluginFactory::registerAllPlugins()
     // oscillators/sample
 
     // oscillators/wavetable
+
+    // synthfx/adapters
+    for (auto const& [id, creator] : listSynthEffects())
+        add (id, creator);
 }
 
 } // namespace Vto

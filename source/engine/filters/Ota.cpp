@@ -1,0 +1,104 @@
+// "@OTAF": a multimode filter of 12 or 24 dB an octave, modelled on transconductance amplifiers.
+#include "engine/filters/FilterSettings.h"
+#include "engine/filters/kernels/DualSvfWithFeedback.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct VtoOtaFilterSettings : SteppedKernelSettings
+{
+    bool monoInput = false;
+    float cutoffOffset = 12; // notes
+
+    VtoOtaFilterSettings() : SteppedKernelSettings (1, true)
+    {
+        add ("monoInput", monoInput);
+        add ("cutoffOffset", cutoffOffset);
+    }
+};
+
+class VtoOtaFilter : public VtoFilter
+{
+public:
+    enum
+    {
+        twelveDb = resonance + 1,
+        mode
+    };
+
+    VtoOtaFilter (VtoInstrument* instrument, std::string const& name) : VtoFilter (instrument, name, typeInfo ("@OTAF"))
+    {
+        useSettings (settings);
+        addCutoffWithRange();
+        addShape (resonance, "Rez", 0.5f);
+        addShape (twelveDb, "12dB", 0, Ostrak::formatOnOff);
+        addShape (mode, "Mode", 0, choiceText ({ "LP", "HP", "BP" }));
+    }
+
+    NoteCutoff cutoffLaw() const override { return { settings.cutoffOffset }; }
+
+    template <class Kernel>
+    static void selectMode (Kernel& kernel, std::vector<float> const& values)
+    {
+        kernel.select (choose (values[mode], Kernel::numResponses), values[twelveDb] > 0.5f);
+    }
+
+    // The curve shows four steps and the full resonance, whatever the settings and the slope are.
+    void computeImpulseResponse (std::vector<float>& samples) override
+    {
+        DualSvfWithFeedback<4, true> kernel;
+        kernel.set (cyclesAt (getParameter (cutoff)), getParameter (resonance));
+        selectMode (kernel, parameterValues());
+        strikeKernel (kernel, samples);
+    }
+
+    template <int steps, bool approximate>
+    struct Voice : FilterVoice<DualSvfWithFeedback<steps, approximate>>
+    {
+        explicit Voice (VtoOtaFilter* f)
+            : Voice::FilterVoice (f, f->settings.cutoffSmoothingTimeMs, f->settings.rezSmoothingTimeMs,
+                                  f->settings.monoInput),
+              filter (*f)
+        {
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            switch (index)
+            {
+                case cutoff: this->cutoffGlide.setTarget (filter.cyclesAt (value)); break;
+                case resonance: this->resonanceGlide.setTarget (scaledResonance()); break;
+                case mode: selectMode (this->kernel, this->values); break;
+                case twelveDb:
+                    selectMode (this->kernel, this->values);
+                    this->resonanceGlide.snap (scaledResonance());
+                    this->stale = true;
+                    break;
+                default: break;
+            }
+        }
+
+        // Two sections in series ring much more than one.
+        float scaledResonance() const
+        {
+            return this->paramValue (resonance) * (this->paramValue (twelveDb) > 0.5f ? 1 : 0.7f);
+        }
+
+        VtoOtaFilter& filter;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeSteppedVoices<Voice> (this); }
+
+    VtoOtaFilterSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newOtaFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoOtaFilter (instrument, name);
+}
+
+} // namespace Vto

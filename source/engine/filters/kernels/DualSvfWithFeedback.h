@@ -1,0 +1,78 @@
+// Two saturating state-variable sections in series; the band-pass of the second is fed back into the first.
+#pragma once
+
+#include "engine/dsp/Shapers.h"
+#include "engine/filters/kernels/SvfSection.h"
+
+namespace Vto
+{
+
+template <int steps, bool approximate>
+class DualSvfWithFeedback
+{
+public:
+    enum Response
+    {
+        low,
+        high,
+        band,
+        numResponses
+    };
+
+    static constexpr int numModes = 2 * numResponses;
+    int mode = 0;
+
+    /** At 12 dB the first section is heard; the second still makes the feedback. */
+    void select (int response, bool twelveDb) { mode = 2 * response + (twelveDb ? 1 : 0); }
+
+    void clear()
+    {
+        first = second = {};
+        feedback = 0;
+    }
+
+    void set (float cycles, float resonance)
+    {
+        constexpr float highestStable = 0.35f; // only the band-pass states saturate; above this the others run away
+        coefficients.template set<approximate> (std::min (cycles / steps, highestStable), resonance);
+    }
+
+    template <int selected>
+    Stereo tick (Stereo x)
+    {
+        constexpr int response = selected / 2;
+        Stereo twoPoles, fourPoles;
+
+        for (int i = 0; i < steps; ++i)
+        {
+            twoPoles = pick<response> (x, step (first, x + feedback));
+            auto const taps = step (second, twoPoles);
+            fourPoles = pick<response> (twoPoles, taps);
+            feedback = taps.band;
+        }
+        return selected % 2 == 1 ? twoPoles : fourPoles;
+    }
+
+private:
+    SvfSection::Taps step (SvfSection& section, Stereo x) const
+    {
+        auto const taps = section.step (x, coefficients);
+        section.bandState = each (section.bandState, [] (float side) { return windowClip (side, 0.25f); });
+        return taps;
+    }
+
+    /** The high-pass is taken from the input without the feedback. */
+    template <int response>
+    Stereo pick (Stereo x, SvfSection::Taps const& taps) const
+    {
+        return response == low    ? taps.low
+               : response == band ? taps.band
+                                  : x - taps.band * coefficients.damping - taps.low;
+    }
+
+    SvfSection::Coefficients coefficients;
+    SvfSection first, second;
+    Stereo feedback;
+};
+
+} // namespace Vto

@@ -1,0 +1,54 @@
+// Mixed-output state-variable stages in series, all tuned alike.
+#pragma once
+
+#include "engine/dsp/MixedOutputSvf.h"
+#include "engine/dsp/Shapers.h"
+#include "engine/plugins/Frames.h"
+
+#include <array>
+
+namespace Vto
+{
+
+/** The accuracy is a level of sineOfQuarters. */
+template <int numStages, int accuracy>
+class SvfCascade
+{
+public:
+    enum
+    {
+        linear,
+        clipping // what each stage hands on, never its states
+    };
+
+    static constexpr int numModes = 2;
+    int mode = linear;
+    MixedOutputSvf::Weights weights;
+
+    void clear() { stages = {}; }
+    void set (float cycles, float resonance) { svf.set<accuracy> (cycles, resonance); }
+
+    template <int selected>
+    Stereo tick (Stereo x)
+    {
+        for (auto& stage : stages)
+        {
+            x = svf.step (x, weights, stage.s1, stage.s2);
+
+            if constexpr (selected == clipping)
+                x = each (x, smoothClip);
+        }
+        return x;
+    }
+
+private:
+    struct Stage
+    {
+        Stereo s1, s2;
+    };
+
+    MixedOutputSvf svf;
+    std::array<Stage, numStages> stages;
+};
+
+} // namespace Vto

@@ -1,0 +1,150 @@
+// "@QRLFVA1", "@QRLFSVF", "@QRLFKorg35", "@QRLFKesh" and "@QRLFDiode": the virtual-analogue circuits as effects.
+#include "engine/filters/PlainFilter.h"
+#include "engine/filters/va/QuorvelKernels.h"
+
+namespace Vto
+{
+namespace
+{
+
+/** "Cutoff" first, and last "Output", which picks one of the kernel's responses. */
+template <class Kernel>
+class VtoQuorvelFilter : public PlainFilter<Kernel>
+{
+protected:
+    VtoQuorvelFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
+        : PlainFilter<Kernel> (instrument, name, typeInfo (id))
+    {
+        this->addCutoff();
+    }
+
+    void addOutput (int index)
+    {
+        this->addShape (index, "Output", 0, choiceText ({ std::begin (Kernel::outputs), std::end (Kernel::outputs) }));
+    }
+
+    static int outputAt (float v) { return choose (v, (int) std::size (Kernel::outputs)); }
+    static float qAt (float v) { return mix (1, 10, v); }
+};
+
+class VtoQuorvelVa1Filter : public VtoQuorvelFilter<Va1Kernel>
+{
+public:
+    enum
+    {
+        output = cutoff + 1
+    };
+
+    VtoQuorvelVa1Filter (VtoInstrument* instrument, std::string const& name)
+        : VtoQuorvelFilter (instrument, name, "@QRLFVA1")
+    {
+        addOutput (output);
+    }
+
+    void tune (Va1Kernel& kernel, std::vector<float> const& values) override
+    {
+        kernel.gain = Quorvel::stageGain (Quorvel::integratorGain (cyclesAt (values[cutoff])));
+        kernel.mode = outputAt (values[output]);
+    }
+};
+
+class VtoQuorvelSvfFilter : public VtoQuorvelFilter<VaSvfKernel>
+{
+public:
+    enum
+    {
+        sem = resonance + 1,
+        output
+    };
+
+    VtoQuorvelSvfFilter (VtoInstrument* instrument, std::string const& name)
+        : VtoQuorvelFilter (instrument, name, "@QRLFSVF")
+    {
+        addShape (resonance, "Rez");
+        addShape (sem, "SEM", 0, Ostrak::formatOnOff);
+        addOutput (output);
+    }
+
+    void tune (VaSvfKernel& kernel, std::vector<float> const& values) override
+    {
+        kernel.coefficients.set (cyclesAt (values[cutoff]), qAt (values[resonance]));
+        kernel.mode = outputAt (values[output]) + (values[sem] > 0.5f ? VaSvfKernel::numOutputs : 0);
+    }
+};
+
+class VtoQuorvelKorg35Filter : public VtoQuorvelFilter<Korg35Kernel>
+{
+public:
+    enum
+    {
+        output = resonance + 1
+    };
+
+    VtoQuorvelKorg35Filter (VtoInstrument* instrument, std::string const& name)
+        : VtoQuorvelFilter (instrument, name, "@QRLFKorg35")
+    {
+        addShape (resonance, "Rez");
+        addOutput (output);
+    }
+
+    void tune (Korg35Kernel& kernel, std::vector<float> const& values) override
+    {
+        kernel.coefficients.set (cyclesAt (values[cutoff]), qAt (values[resonance]));
+        kernel.mode = outputAt (values[output]);
+    }
+};
+
+template <class Kernel>
+class VtoQuorvelLadderFilter : public VtoQuorvelFilter<Kernel>
+{
+public:
+    enum
+    {
+        bassComp = VtoFilter::resonance + 1,
+        output
+    };
+
+    VtoQuorvelLadderFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
+        : VtoQuorvelFilter<Kernel> (instrument, name, id)
+    {
+        this->addShape (VtoFilter::resonance, "Rez");
+        this->addShape (bassComp, "Bass Comp");
+        this->addOutput (output);
+    }
+
+    void tune (Kernel& kernel, std::vector<float> const& values) override
+    {
+        kernel.coefficients.set (this->cyclesAt (values[VtoFilter::cutoff]), this->qAt (values[VtoFilter::resonance]));
+        kernel.coefficients.bassComp = values[bassComp];
+        kernel.mode = this->outputAt (values[output]);
+    }
+};
+
+} // namespace
+
+VtoEffect* newQuorvelVa1Filter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoQuorvelVa1Filter (instrument, name);
+}
+
+VtoEffect* newQuorvelSvfFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoQuorvelSvfFilter (instrument, name);
+}
+
+VtoEffect* newQuorvelKorg35Filter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoQuorvelKorg35Filter (instrument, name);
+}
+
+VtoEffect* newQuorvelKeshFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoQuorvelLadderFilter<KeshKernel> (instrument, name, "@QRLFKesh");
+}
+
+VtoEffect* newQuorvelDiodeFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoQuorvelLadderFilter<DiodeKernel> (instrument, name, "@QRLFDiode");
+}
+
+} // namespace Vto

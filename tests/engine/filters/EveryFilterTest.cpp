@@ -1,0 +1,227 @@
+// One table of all filter types, with every variant and every mode, and what each of them must do.
+#include "tests/engine/TypeBench.h"
+
+namespace
+{
+using Knobs = std::vector<std::pair<std::string, float>>;
+
+/** In poles: how steeply the response rises far below the centre, and falls far above it. */
+struct Shape
+{
+    int rises, falls;
+    int atCentre = 0; // of a response that is level at both ends: -1 for a notch, 1 for a peak
+};
+
+constexpr Shape allPass { 0, 0 }, notch { 0, 0, -1 }, peak { 0, 0, 1 };
+constexpr Shape lowPass (int poles) { return { 0, poles }; }
+constexpr Shape highPass (int poles) { return { poles, 0 }; }
+constexpr Shape bandPass (int poles) { return { poles / 2, poles / 2 }; }
+
+struct Mode
+{
+    Knobs knobs;
+    std::optional<Shape> shape; // none: not told by its slopes
+};
+
+using Modes = std::vector<Mode>;
+using Variants = std::vector<std::string>; // texts of "pluginSettings"
+
+struct Filter
+{
+    std::string id;
+    float centre; // Hz, with the cutoff at 0.5
+    Modes modes;
+    Variants variants { "{}" };
+    float calmResonance = 0;       // at which the shape is measured
+    float ceiling = 100;           // for noise of 4 at full resonance
+    std::string resonance = "Rez"; // empty: it has none
+    std::string cutoff = "Cutoff";
+};
+
+/** The positions of a selector, from 0 to 1 in equal steps. */
+Modes selector (std::string const& name, std::vector<Shape> const& shapes, Knobs const& others = {})
+{
+    Modes modes;
+
+    for (auto const& shape : shapes)
+    {
+        modes.push_back ({ others, shape });
+        modes.back().knobs.push_back ({ name, (float) (modes.size() - 1) / (float) (shapes.size() - 1) });
+    }
+    return modes;
+}
+
+Modes operator+ (Modes a, Modes const& b)
+{
+    a.insert (a.end(), b.begin(), b.end());
+    return a;
+}
+
+/** Each value of a number with both values of a switch. */
+Variants variants (std::string const& number, int count, std::string const& flag)
+{
+    Variants all;
+
+    for (int i = 0; i < count; ++i)
+        for (std::string on : { "false", "true" })
+            all.push_back ("{\"" + number + "\":" + std::to_string (i) + ",\"" + flag + "\":" + on + "}");
+
+    return all;
+}
+
+std::vector<Filter> allFilters()
+{
+    auto const stepped = variants ("oversample", 3, "cutoffApproximation");
+    auto const accuracies = variants ("accuracy", 5, "internalClipping");
+    Variants const sines { "{}", R"({"approximateCutoff":true})" };
+
+    auto const ladderTaps = selector ("Output", { lowPass (1), lowPass (2), lowPass (3), lowPass (4), lowPass (1),
+                                                  lowPass (2), lowPass (3), lowPass (4) });
+    std::vector const vaSvfTaps { lowPass (2), highPass (2), bandPass (2), notch, lowPass (2) };
+
+    return {
+        { "@TEVF", 400, selector ("Drive", { lowPass (4), lowPass (4) }), stepped },
+        { "@TRF0", 641, selector ("HP", { lowPass (2), highPass (2) }), sines },
+        { "@TRF", 641, selector ("HP", { lowPass (4), highPass (4) }), sines },
+        { "@TRANSFLT", 320, { { {}, lowPass (4) } } },
+        { "@OTAF", 641,
+          selector ("Mode", { lowPass (4), highPass (4), bandPass (4) })
+              + selector ("Mode", { lowPass (2), highPass (2), bandPass (2) }, { { "12dB", 1 } }),
+          stepped },
+        { "@SH101F", 641, selector ("12dB", { lowPass (2), lowPass (4) }), stepped },
+        { "@SVF", 1110, selector ("Mode", { lowPass (2), highPass (2), bandPass (2), notch, peak }), accuracies, 0.3f,
+          1000 },
+        { "@SVF2", 1110, selector ("Mode", { lowPass (4), highPass (4), bandPass (4), notch, peak }), accuracies, 0.3f,
+          1e5f },
+        { "@QRLFVA1",
+          320,
+          selector ("Output", { lowPass (1), highPass (1), allPass, lowPass (1) }),
+          { "{}" },
+          0,
+          100,
+          "" },
+        { "@QRLFSVF", 320, selector ("Output", vaSvfTaps) + selector ("Output", vaSvfTaps, { { "SEM", 1 } }) },
+        { "@QRLFKorg35", 320, selector ("Output", { lowPass (2), highPass (1), lowPass (2) }) },
+        { "@QRLFKesh", 320, ladderTaps },
+        { "@QRLFDiode", 160, ladderTaps, { "{}" }, 0, 200 },
+    };
+}
+
+class EveryFilter : public testing::TestWithParam<Filter>
+{
+protected:
+    /** play() for each variant in each mode, on a fresh bench. */
+    void forEachMode (float rate, std::function<void (Mode const&)> const& play)
+    {
+        for (auto const& variant : filter.variants)
+        {
+            for (auto const& mode : filter.modes)
+            {
+                SCOPED_TRACE (variant + testing::PrintToString (mode.knobs) + " at " + std::to_string (rate));
+                effect = &bench.emplace (rate).add (filter.id, variant);
+
+                for (auto const& [name, value] : mode.knobs)
+                    set (name, value);
+
+                play (mode);
+            }
+        }
+    }
+
+    void set (std::string const& name, float value)
+    {
+        if (! name.empty())
+            bench->set (*effect, name, value);
+    }
+
+    Filter const& filter = GetParam();
+    std::optional<TypeBench> bench;
+    Vto::VtoEffect* effect = nullptr;
+};
+
+void PrintTo (Filter const& filter, std::ostream* out) { *out << filter.id; }
+
+double decibelsAt (Signal const& impulseResponse, double cyclesPerFrame)
+{
+    std::complex<double> total, phasor = 1, turn = std::polar (1.0, 2 * M_PI * cyclesPerFrame);
+
+    for (double sample : impulseResponse)
+        total += sample * std::exchange (phasor, phasor * turn);
+
+    return toDecibels (std::abs (total));
+}
+
+TEST_P (EveryFilter, SoundsLikeTheNameOfItsMode)
+{
+    constexpr float rate = 192000, quiet = 0.001f; // room above the centre, and nothing saturates
+
+    forEachMode (rate,
+                 [&] (Mode const& mode)
+                 {
+                     if (! mode.shape)
+                         return;
+
+                     set (filter.cutoff, 0.5f);
+                     set (filter.resonance, filter.calmResonance);
+                     bench->render (silence (8192)); // the glides end
+
+                     auto const response = bench->render (impulse (16384, 0, quiet));
+                     auto const at = [&] (double ratio) { return decibelsAt (response, ratio * filter.centre / rate); };
+
+                     // A kernel that holds its input for several steps leaks a little, far down the steepest slope.
+                     bool const atFloor = mode.shape->rises == 4 && at (1 / 8.0) - at (16) < -60;
+
+                     EXPECT_NEAR (atFloor ? 4 : (at (1 / 8.0) - at (1 / 16.0)) / 6, mode.shape->rises, 0.45);
+                     EXPECT_NEAR ((at (8) - at (16)) / 6, mode.shape->falls, 0.45);
+
+                     if (mode.shape->rises == 0 && mode.shape->falls == 0)
+                     {
+                         EXPECT_EQ (std::clamp ((int) ((at (1) - at (16)) / 3), -1, 1), mode.shape->atCentre);
+                     }
+                 });
+}
+
+TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent)
+{
+    auto const loud = noise (4096, 4);
+
+    for (float rate : { 44100.0f, 192000.0f })
+    {
+        forEachMode (rate,
+                     [&] (Mode const&)
+                     {
+                         set (filter.resonance, 1);
+
+                         for (float cutoff : { 0.5f, 0.8f, 0.95f, 1.0f, 1.0f, 1.0f, 0.6f, 0.3f, 0.0f, 0.0f, 1.0f })
+                         {
+                             set (filter.cutoff, cutoff);
+                             ASSERT_LT (peakOf (bench->render (loud)), filter.ceiling) << "cutoff " << cutoff;
+                         }
+
+                         set (filter.cutoff, 0.7f);
+                         set (filter.resonance, 0);
+                         bench->render (silence ((int) rate / 4));
+                         EXPECT_LT (peakOf (bench->render (silence (1024))), 1e-4);
+                     });
+    }
+}
+
+TEST_P (EveryFilter, KeepsItsSidesApart)
+{
+    TypeBench stereo;
+    auto& stereoEffect = stereo.add (filter.id);
+
+    if (! filter.resonance.empty())
+        stereo.set (stereoEffect, filter.resonance, 0); // one of them hisses
+
+    stereo.render (silence (22050));
+
+    Signal left = noise (1024), right = silence (1024);
+    stereo.render (left, right);
+    EXPECT_GT (peakOf (left), 1e-3);
+    EXPECT_LT (peakOf (right), 1e-6);
+}
+
+INSTANTIATE_TEST_SUITE_P (, EveryFilter, testing::ValuesIn (allFilters()),
+                          [] (auto const& info) { return info.param.id.substr (1); });
+} // namespace

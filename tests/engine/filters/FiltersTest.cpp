@@ -1,0 +1,293 @@
+// What sets the ladder, Butterworth, state-variable and virtual-analogue filters apart from each other.
+#include "engine/dsp/Filter.h"
+#include "engine/filters/kernels/DualSvfWithFeedback.h"
+#include "tests/engine/TypeBench.h"
+
+namespace
+{
+using Knobs = std::vector<std::pair<std::string, float>>;
+
+/** One filter whose glides have ended. */
+struct FilterBench : TypeBench
+{
+    explicit FilterBench (std::string const& id, Knobs const& knobs = {}, std::string const& settings = {},
+                          float rate = 44100)
+        : TypeBench (rate), filter (dynamic_cast<Vto::VtoFilter&> (add (id, settings)))
+    {
+        for (auto const& [name, value] : knobs)
+            set (filter, name, value);
+
+        render (silence ((int) rate / 4));
+    }
+
+    float settledAt (float level) { return render (constant (level, 44100)).back(); }
+
+    double gainAt (double hz)
+    {
+        auto const rate = filter.getSampleRate();
+        return levelAt (slice (render (sine (hz / rate, (int) rate, 0.01f)), (int) rate / 2), hz / rate) / 0.01;
+    }
+
+    Signal curve()
+    {
+        std::unique_ptr<Ostrak::SampleProvider> const points (filter.getWaveformProvider (0, 512, 1));
+        return generate ((int) points->getNumPoints(), [&] (int i) { return points->getValue ((size_t) i); });
+    }
+
+    Vto::VtoFilter& filter;
+};
+
+TEST (Filters, HaveTheirParametersInOrder)
+{
+    std::pair<char const*, char const*> const types[] {
+        { "@TEVF", "Cutoff=641 Hz,Rez=50 %,Drive=0 %," },
+        { "@TRF0", "Cutoff=641 Hz,Rez=50 %,HP=OFF," },
+        { "@TRANSFLT", "Cutoff=641 Hz,Rez=50 %," },
+        { "@OTAF", "Cutoff=641 Hz,Rez=50 %,12dB=OFF,Mode=LP," },
+        { "@SH101F", "Cutoff=641 Hz,Rez=50 %,12dB=0 %," },
+        { "@SVF2", "Cutoff=2.22 kHz,Rez=50 %,Mode=LowPass,Low=100 %,Band=-100 %,High=-100 %," },
+        { "@QRLFVA1", "Cutoff=320 Hz,Output=LPF1," },
+        { "@QRLFSVF", "Cutoff=320 Hz,Rez=0 %,SEM=OFF,Output=LPF2," },
+        { "@QRLFKorg35", "Cutoff=320 Hz,Rez=0 %,Output=LPF2," },
+        { "@QRLFDiode", "Cutoff=320 Hz,Rez=0 %,Bass Comp=0 %,Output=LPF1," },
+    };
+
+    for (auto const& [id, expected] : types)
+    {
+        TypeBench bench;
+        auto& filter = bench.add (id);
+        std::string shown;
+
+        for (int i = Vto::VtoFilter::cutoff; i < filter.getNumParameters(); ++i)
+            shown += filter.getParameterName (i) + "=" + filter.getParameterDisplay (i, filter.getParameter (i)) + ",";
+
+        EXPECT_EQ (shown, expected) << id;
+    }
+}
+
+TEST (Filters, OldPatchesKeepTheirTuning)
+{
+    std::tuple<char const*, char const*, char const*> const types[] {
+        // with empty settings, and without any
+        { "@TEVF", "561 Hz", "641 Hz" },
+        { "@TRF", "641 Hz", "561 Hz" },
+        { "@TRANSFLT", "641 Hz", "561 Hz" },
+        { "@OTAF", "641 Hz", "641 Hz" },
+    };
+
+    for (auto const& [id, whenEmpty, whenMissing] : types)
+    {
+        TypeBench bench;
+        auto& filter = bench.add (id, "{}");
+        EXPECT_EQ (textOf (filter, "Cutoff", 0.5f), whenEmpty) << id;
+        EXPECT_NEAR (filter.getParameterValueFromText (Vto::VtoFilter::cutoff, whenEmpty), 0.5f, 1e-3) << id;
+
+        filter.setProgramState (json ("{}"), false);
+        EXPECT_EQ (textOf (filter, "Cutoff", 0.5f), whenMissing) << id;
+    }
+}
+
+TEST (Filters, SaveTheirSettings)
+{
+    std::pair<char const*, char const*> const types[] {
+        { "@OTAF", R"({"cutoffApproximation":true,"cutoffOffset":12.0,"cutoffSmoothingTimeMs":50.0,"monoInput":false,
+                       "oversample":1,"rezSmoothingTimeMs":20.0})" },
+        { "@TEVF", R"({"cutoffApproximation":false,"cutoffOffset":12.0,"cutoffSmoothingTimeMs":50.0,"maxDrive":1.0,
+                       "midiTuning":true,"monoInput":false,"oversample":2,"rezSmoothingTimeMs":20.0})" },
+        { "@SH101F", R"({"cutoffApproximation":true,"cutoffOffset":12.0,"cutoffSmoothingTimeMs":50.0,"oversample":1,
+                         "rezSmoothingTimeMs":20.0,"xfadeSmoothingTimeMs":20.0})" },
+        { "@SVF", R"({"accuracy":0,"cutoffDezipperTime":20.0,"internalClipping":true,"manualMode":false,
+                      "modeDezipperTime":100.0,"rezDezipperTime":20.0})" },
+    };
+
+    for (auto const& [id, settings] : types)
+        EXPECT_EQ (stateOf (TypeBench().add (id)).get ("pluginSettings"), json (settings)) << id;
+}
+
+TEST (Filters, SaturateEachInItsOwnWay)
+{
+    struct
+    {
+        char const* id;
+        Knobs knobs;
+        float in, out;
+    } const cases[] {
+        { "@SVF", {}, 0.5f, 0.6875f },
+        { "@SVF2", {}, 0.5f, 0.868774f },
+        { "@TRF0", { { "Rez", 1 } }, 0.5f, 0.568f },
+        { "@TRF0", { { "Rez", 1 }, { "Dry/Wet", 0 } }, 0.5f, 0.4f },
+        { "@TEVF", { { "Rez", 0 } }, 0.5f, 0.32654f },
+        { "@TEVF", {}, 0.5f, 0.19113f },
+        { "@OTAF", {}, 0.5f, 0.5f },
+        { "@SH101F", {}, 0.1f, 0.1f },
+        { "@TRANSFLT", {}, 0.1f, 0.0697f },
+        { "@QRLFKesh", { { "Rez", 0.5f } }, 0.3f, 0.1f },
+        { "@QRLFKesh", { { "Rez", 0.5f }, { "Bass Comp", 1 } }, 0.3f, 0.3f },
+    };
+
+    for (auto const& [id, knobs, in, out] : cases)
+        EXPECT_NEAR (FilterBench (id, knobs).settledAt (in), out, 1e-4) << id;
+}
+
+TEST (Filters, DrawTheirResponse)
+{
+    struct
+    {
+        char const* id;
+        Knobs knobs;
+        std::vector<std::pair<size_t, float>> decibels;
+    } const cases[] {
+        { "@QRLFVA1", {}, { { 0, -0.01f }, { 127, -3.07f }, { 191, -16.40f }, { 255, -35.68f } } },
+        { "@QRLFVA1", { { "Cutoff", 1 }, { "Output", 0.5f } }, { { 0, 0 }, { 127, 0 }, { 255, 0 } } },
+        { "@TEVF", {}, { { 0, -10.88f }, { 127, -7.96f }, { 160, -16.38f } } },
+        { "@SVF", {}, { { 0, 3.50f }, { 165, 8.47f }, { 255, -46.30f } } },
+        { "@TRF", { { "Rez", 0 } }, { { 0, 0 }, { 150, -5.81f } } },
+        { "@OTAF", { { "Rez", 0 } }, { { 0, 0 } } },
+        { "@SH101F", { { "Rez", 0 } }, { { 0, 0 } } },
+    };
+
+    for (auto const& [id, knobs, decibels] : cases)
+    {
+        auto const curve = FilterBench (id, knobs).curve();
+        ASSERT_EQ (curve.size(), 256u);
+
+        for (auto const& [point, expected] : decibels)
+            EXPECT_NEAR (curve[point], expected, 0.05) << id << " at " << point;
+    }
+}
+
+TEST (Filters, RedrawForTheirOwnParametersOnly)
+{
+    FilterBench bench ("@SVF");
+    int const before = bench.filter.changeCounter;
+
+    bench.set (bench.filter, "Dry/Wet", 0.5f);
+    EXPECT_EQ (bench.filter.changeCounter, before);
+    bench.set (bench.filter, "Band", 0.5f);
+    EXPECT_NE (bench.filter.changeCounter, before);
+}
+
+TEST (Filters, StayInTuneAtAnotherSampleRate)
+{
+    for (auto id : { "@QRLFVA1", "@QRLFKesh", "@TRF", "@TRANSFLT", "@OTAF" })
+    {
+        FilterBench bench (id);
+        double const before = bench.gainAt (320);
+        bench.setSampleRate (96000);
+        EXPECT_NEAR (toDecibels (bench.gainAt (320) / before), 0, 0.5) << id;
+    }
+}
+
+TEST (Filters, GlideForTheirSmoothingTime)
+{
+    auto const input = noise (8192, 0.1f);
+    auto const steady = FilterBench ("@OTAF", { { "Cutoff", 0.8f } }).render (input);
+
+    auto const errorAfterJump = [&] (std::string const& ms)
+    {
+        FilterBench bench ("@OTAF", { { "Cutoff", 0.3f } }, R"({"cutoffSmoothingTimeMs":)" + ms + "}");
+        bench.set (bench.filter, "Cutoff", 0.8f);
+        return difference (bench.render (input), steady);
+    };
+
+    auto const gliding = errorAfterJump ("50");
+    EXPECT_GT (peakOf (slice (gliding, 1800, 2100)), 1e-5);
+    EXPECT_LT (peakOf (slice (gliding, 2600)), 1e-6);
+
+    EXPECT_LT (peakOf (errorAfterJump ("0")), 1e-6);
+    EXPECT_LT (peakOf (errorAfterJump ("-50")), 1e-6);
+}
+
+TEST (Filters, TakeSenselessSettings)
+{
+    FilterBench kinds ("@OTAF", { { "Cutoff", 37 }, { "Rez", -5 } },
+                       R"({"cutoffOffset":0,"oversample":1.0,"monoInput":3})");
+    EXPECT_EQ (textOf (kinds.filter, "Cutoff", 0), "8 Hz");
+    EXPECT_NEAR (kinds.settledAt (0.5f), 0.5f, 1e-4);
+
+    for (auto id : { "@TEVF", "@TRF", "@TRANSFLT", "@OTAF", "@SH101F" })
+        for (auto settings : { R"({"cutoffOffset":1e12,"oversample":0})", R"({"cutoffOffset":-1e12})" })
+            EXPECT_LT (peakOf (FilterBench (id, {}, settings).render (noise (4096))), 100) << id << settings;
+
+    // An unknown variant has no voices.
+    EXPECT_EQ (FilterBench ("@TEVF", {}, R"({"oversample":3})").render (noise (64)), noise (64));
+    EXPECT_EQ (FilterBench ("@SVF", {}, R"({"accuracy":-1})").render (noise (64)), noise (64));
+}
+
+TEST (Filters, AMonoInputFeedsBothSides)
+{
+    for (auto id : { "@TEVF", "@OTAF" })
+    {
+        Signal left = noise (256), right = noise (256, 1, 2);
+        FilterBench (id, { { "Dry/Wet", 0.5f } }, R"({"monoInput":true})").render (left, right);
+        EXPECT_EQ (left, right) << id;
+    }
+}
+
+TEST (Filters, AToneAtTheResonanceStaysBounded)
+{
+    std::tuple<char const*, double, float> const types[] {
+        { "@TRF0", 640.75, 1.01f }, { "@TRF", 640.75, 1.01f }, { "@QRLFKorg35", 320.4, 60 }, { "@QRLFKesh", 320.4, 60 }
+    };
+
+    for (auto const& [id, hz, ceiling] : types)
+        EXPECT_LT (peakOf (FilterBench (id, { { "Rez", 1 } }).render (sine (hz / 44100, 88200))), ceiling) << id;
+}
+
+TEST (Filters, TheMatchedLaddersStayBoundedAtTheTop)
+{
+    for (auto id : { "@QRLFKesh", "@QRLFDiode" })
+        EXPECT_LT (peakOf (FilterBench (id, { { "Cutoff", 1 }, { "Rez", 1 }, { "Output", 1 } }).render (noise (44100))),
+                   60)
+            << id;
+}
+
+TEST (Butterworth, GlidesAllTheWayToALowCutoff)
+{
+    FilterBench bench ("@TRF0", { { "Rez", 0 }, { "Cutoff", 0.1f } }, {}, 192000);
+    EXPECT_NEAR (toDecibels (bench.gainAt (bench.filter.cutoffLaw().at (0.1f))), -3.01, 0.05);
+}
+
+TEST (Ota, HoldsEachSampleForItsSteps)
+{
+    auto const twoSamples = [] (auto kernel)
+    {
+        kernel.set (0.1f, 0);
+        return Signal { kernel.template tick<1> (1)[0], kernel.template tick<1> (1)[0] }; // low-pass, 12 dB
+    };
+    auto const near = [] (Signal const& expected) { return testing::Pointwise (testing::FloatNear (1e-6f), expected); };
+
+    EXPECT_THAT (twoSamples (Vto::DualSvfWithFeedback<2, true>()), near ({ 0.08329999f, 0.3027533f }));
+    EXPECT_THAT (twoSamples (Vto::DualSvfWithFeedback<4, true>()), near ({ 0.1059794f, 0.3331099f }));
+}
+
+TEST (Ota, TheSlopeChangesTheResonanceAtOnce)
+{
+    FilterBench switched ("@OTAF");
+    switched.set (switched.filter, "12dB", 1);
+    EXPECT_NEAR (switched.gainAt (640), FilterBench ("@OTAF", { { "12dB", 1 }, { "Cutoff", 0.50001f } }).gainAt (640),
+                 0.01);
+}
+
+TEST (Sh101, OscillatesByItselfAtFullResonance)
+{
+    FilterBench bench ("@SH101F", { { "Rez", 1 } });
+    EXPECT_NEAR (peakOf (bench.render (silence (22050))), 0.49, 0.05);
+
+    bench.set (bench.filter, "Rez", 0);
+    bench.render (silence (44100));
+    EXPECT_LT (peakOf (bench.render (silence (256))), 1e-30);
+}
+
+TEST (Svf, ManualWeightsReplaceTheModeAsSoonAsTheyAreSwitchedOn)
+{
+    FilterBench bench ("@SVF", { { "Low", 0.25f } }, R"({"internalClipping":false})");
+    EXPECT_NEAR (bench.settledAt (0.5f), 0.5f, 1e-4);
+
+    auto state = stateOf (bench.filter);
+    state.get ("pluginSettings").get ("manualMode") = picojson::value (true);
+    bench.filter.setProgramState (state, false);
+    bench.set (bench.filter, "Mode", 0.25f);
+    EXPECT_NEAR (bench.settledAt (0.5f), -0.25f, 1e-4);
+}
+} // namespace
