@@ -24,6 +24,10 @@ struct Exception
 
 // clang-format off
 std::vector<Exception> const exceptions {
+    { "nCC", saving, "a load switches learning off" },
+    { "lXY", saving, "a load switches learning off" },
+    { "lSNAP", saving, "a load lets go of the button that stores a snapshot" },
+    { "lFreeDrawStepper", saving, "a load switches recording off" },
 };
 // clang-format on
 
