@@ -1,0 +1,257 @@
+// Nine small types that compute with their own parameters, which other modulators move. Each is a voice and a row.
+#include "engine/modulators/ModulatorType.h"
+
+namespace Vto
+{
+namespace
+{
+
+constexpr int firstInput = VtoModulator::firstOwnParameter;
+
+struct Input
+{
+    char const* name;
+    float defaultValue;
+};
+
+template <class Voice>
+class ValueProcessor : public ModulatorType
+{
+public:
+    ValueProcessor (VtoInstrument* instrument, std::string const& name, std::string const& id,
+                    std::initializer_list<Input> inputs, Names outputs = { "" })
+        : ModulatorType (instrument, name, id, std::move (outputs))
+    {
+        for (auto const& input : inputs)
+            addParameter (getNumParameters(), input.name, input.defaultValue);
+    }
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+/** Answers its result, unless the type works one out at each reading. */
+struct ProcessorVoice : VoiceOf<ModulatorType>
+{
+    using VoiceOf::VoiceOf;
+
+    float input (int number) const { return values[(size_t) (firstInput + number)]; }
+    float getModulationValue (int) override { return result; }
+
+    float result = 0;
+};
+
+struct Inverter : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    float getModulationValue (int) override { return 1 - input (0); }
+};
+
+struct Multiplier : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    float getModulationValue (int) override { return input (0) * input (1); }
+};
+
+struct Quantizer : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    float getModulationValue (int) override
+    {
+        int const numLevels = std::max ((int) (input (1) * 100), 2);
+        return (float) choose (input (0), numLevels) / (float) (numLevels - 1);
+    }
+};
+
+/** Bipolar inputs count from their middle. */
+struct Adder : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    static constexpr int bipolarSwitch = firstInput + 4;
+    static bool isBipolar (VtoPlugin& adder) { return adder.getParameter (bipolarSwitch) > 0.5f; }
+
+    void clearState() override { updateModulation(); }
+
+    void updateModulation() override
+    {
+        float const sum = input (0) + input (1) + input (2) + input (3);
+        result = std::clamp (isBipolar (modulator) ? sum - 1.5f : sum, 0.0f, 1.0f);
+    }
+};
+
+/** A crossing of the first input through the second goes to whoever reads first after it. */
+struct Comparator : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    float getShownValue (int output) override
+    {
+        float const a = input (0), b = input (1);
+        bool const rose = previous < b && a >= b, fell = previous > b && a <= b;
+        return outputOf<5> ({ std::min (a, b), std::max (a, b), (float) rose, (float) fell, (float) (rose || fell) },
+                            output);
+    }
+
+    float getModulationValue (int output) override
+    {
+        float const value = getShownValue (output);
+        previous = input (0);
+        return value;
+    }
+
+    float previous = 0;
+};
+
+/** Which way the input last moved, and by how much in the last tick: 0.5 is not at all. */
+struct Differentiator : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    void start() override
+    {
+        ProcessorVoice::start();
+        previous = input (0);
+        trend = delta = 0;
+    }
+
+    void updateModulation() override
+    {
+        constexpr float fullBoost = 1000;
+
+        float const change = input (0) - std::exchange (previous, input (0));
+        delta = (std::clamp (change * mix (1, fullBoost, input (1)), -1.0f, 1.0f) + 1) / 2;
+
+        if (change != 0)
+            trend = change > 0;
+    }
+
+    float getModulationValue (int output) override { return output == 0 ? trend : delta; }
+
+    float previous = 0, trend = 0, delta = 0;
+};
+
+/** The input that changed last. */
+struct Merger : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    void handleParameterChange (int index, float value) override
+    {
+        if (index >= firstInput)
+            result = value;
+    }
+};
+
+struct SampleAndHold : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    void start() override
+    {
+        ProcessorVoice::start();
+        result = input (0);
+    }
+
+    void handleParameterChange (int index, float value) override
+    {
+        if (index == firstInput + 1 && value == 1)
+            result = input (0);
+    }
+};
+
+/** Each new value, until audio is next rendered. In a voice or a group it hears of none, so the next tick ends it. */
+struct Pulse : ProcessorVoice
+{
+    using ProcessorVoice::ProcessorVoice;
+
+    void handleParameterChange (int index, float value) override
+    {
+        if (index != firstInput)
+            return;
+
+        result = result == value ? 0 : value;
+        isNew = true;
+    }
+
+    bool process (float**, float**, int, int) override
+    {
+        result = 0;
+        return true;
+    }
+
+    void controlTick() override
+    {
+        ProcessorVoice::controlTick();
+
+        if (! std::exchange (isNew, false))
+            result = 0;
+    }
+
+    bool isNew = false;
+};
+
+} // namespace
+
+VtoModulator* newInverter (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Inverter> (instrument, name, "nInverter", { { "Value", 1 } });
+}
+
+VtoModulator* newMultiplier (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Multiplier> (instrument, name, "nMultiplier", { { "Value1", 1 }, { "Value2", 1 } });
+}
+
+VtoModulator* newQuantizer (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Quantizer> (instrument, name, "nQuant", { { "Value", 0 }, { "Steps", 0 } });
+}
+
+VtoModulator* newAdder (VtoInstrument* instrument, std::string const& name)
+{
+    auto* adder = new ValueProcessor<Adder> (instrument, name, "nAdder",
+                                             { { "Value1", 0 }, { "Value2", 0 }, { "Value3", 0 }, { "Value4", 0 } });
+
+    for (size_t index = firstInput; index < Adder::bipolarSwitch; ++index)
+    {
+        adder->parameters[index].bipolar = [adder] { return Adder::isBipolar (*adder); };
+        adder->parameters[index].text = [adder] (float v)
+        { return std::to_string (nearest (v * 100) - (Adder::isBipolar (*adder) ? 50 : 0)); };
+    }
+
+    adder->addParameter (Adder::bipolarSwitch, "Bipolar", 0, Ostrak::formatOnOff);
+    return adder;
+}
+
+VtoModulator* newComparator (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Comparator> (instrument, name, "nComparator", { { "Value1", 1 }, { "Value2", 1 } },
+                                           { "Min", "Max", "Crossing +", "Crossing -", "Crossing +/-" });
+}
+
+VtoModulator* newDifferentiator (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Differentiator> (instrument, name, "nDifferentiator", { { "Value", 1 }, { "Boost", 0 } },
+                                               { "Trend", "Delta" });
+}
+
+VtoModulator* newMerger (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Merger> (instrument, name, "nMerger",
+                                       { { "Value1", 1 }, { "Value2", 1 }, { "Value3", 1 }, { "Value4", 1 } });
+}
+
+VtoModulator* newValueSampler (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<SampleAndHold> (instrument, name, "nS&H", { { "Value", 1 }, { "Trigger", 1 } });
+}
+
+VtoModulator* newValuePulse (VtoInstrument* instrument, std::string const& name)
+{
+    return new ValueProcessor<Pulse> (instrument, name, "nVPulse", { { "Value", 1 } });
+}
+
+} // namespace Vto

@@ -1,0 +1,138 @@
+// "nAft", "nPAft", "nBend" and "nCC": follow pressure, the pitch wheel or one controller.
+#include "engine/modulators/MidiDriven.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct PressureSettings : Settings
+{
+    bool takesBothKinds = false; // the pressure of a channel and that of a key
+
+    explicit PressureSettings (std::string const& key) { add (key, takesBothKinds); }
+};
+
+class VtoAftertouch : public VtoMidiModulator
+{
+public:
+    VtoAftertouch (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nAft")
+    {
+        useSettings (settings);
+    }
+
+    void channelAftertouch (uint8_t, uint8_t value) override { send (value / highestMidiValue); }
+
+    void polyAftertouch (uint8_t channel, uint8_t, uint8_t value) override
+    {
+        if (settings.takesBothKinds)
+            channelAftertouch (channel, value);
+    }
+
+private:
+    PressureSettings settings { "mpoly" };
+};
+
+class VtoPolyPressure : public VtoMidiModulator
+{
+public:
+    VtoPolyPressure (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nPAft")
+    {
+        useSettings (settings);
+    }
+
+    void polyAftertouch (uint8_t channel, uint8_t key, uint8_t value) override
+    {
+        send (value / highestMidiValue, channel, key);
+    }
+
+    void channelAftertouch (uint8_t, uint8_t value) override
+    {
+        if (settings.takesBothKinds)
+            send (value / highestMidiValue);
+    }
+
+private:
+    PressureSettings settings { "mMono" };
+};
+
+class VtoMidiBend : public VtoMidiModulator
+{
+public:
+    enum
+    {
+        bend = firstOwnParameter // for the editor
+    };
+
+    VtoMidiBend (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nBend")
+    {
+        addParameter (bend, "Bend", 0.5f).bipolar = true;
+        restingInput = 0.5f;
+    }
+
+    void pitchBend (uint8_t channel, float value) override { send (value, channel); }
+};
+
+class VtoMidiCC : public VtoMidiModulator
+{
+public:
+    enum
+    {
+        controller = firstOwnParameter,
+        learn
+    };
+
+    VtoMidiCC (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nCC")
+    {
+        addParameter (controller, "CC", 1, [] (float v) { return controllerText (controllerAt (v)); });
+        addParameter (learn, "Learn", 0, Ostrak::formatOnOff);
+    }
+
+    void controlChange (uint8_t channel, uint8_t number, uint8_t value) override
+    {
+        if (getParameter (learn) == 1)
+        {
+            setParameter (learn, 0);
+            setParameter (controller, number / highestMidiValue);
+        }
+
+        if (number == controllerAt (getParameter (controller)))
+            send (value / highestMidiValue, channel);
+    }
+
+    bool setProgramState (picojson::value const& in, bool full) override
+    {
+        RenderHold const hold (instrument);
+        bool const accepted = VtoMidiModulator::setProgramState (in, full);
+        setParameter (learn, 0);
+        return accepted;
+    }
+
+private:
+    // A state keeps eight decimals, which can leave the value a hair below its number.
+    static int controllerAt (float v) { return (int) (v * highestMidiValue + 1e-4f); }
+};
+
+} // namespace
+
+VtoModulator* newAftertouch (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoAftertouch (instrument, name);
+}
+
+VtoModulator* newPolyPressure (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoPolyPressure (instrument, name);
+}
+
+VtoModulator* newPitchBend (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoMidiBend (instrument, name);
+}
+
+VtoModulator* newMidiController (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoMidiCC (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,111 @@
+// "nCnt" and "nICnt": how many notes their layer or instrument holds, and how many it has begun.
+#include "engine/modulators/ModulatorType.h"
+#include "engine/plugins/LayerGroupSource.h"
+
+namespace Vto
+{
+namespace
+{
+
+class VtoNoteCount : public ModulatorType
+{
+public:
+    VtoNoteCount (VtoInstrument* instrument, std::string const& name)
+        : ModulatorType (instrument, name, "nCnt", { "Total", "On/Off", "Legato", "Pulse" })
+    {
+    }
+
+    struct Voice : VoiceOf<VtoNoteCount>
+    {
+        using VoiceOf::VoiceOf;
+
+        void start() override
+        {
+            VoiceOf::start();
+            notesSeen = modulator.getNoteCounts().started;
+        }
+
+        // It hears no MIDI: the pulse is the one tick at which the count of begun notes has risen.
+        void controlTick() override
+        {
+            VoiceOf::controlTick();
+            auto const started = modulator.getNoteCounts().started;
+            pulse = started > std::exchange (notesSeen, started);
+        }
+
+        float getModulationValue (int output) override
+        {
+            auto const numHeld = modulator.getNoteCounts().held;
+
+            switch (output)
+            {
+                case 0: return (float) numHeld / (float) std::max (modulator.getPolyphony(), 1);
+                case 1: return numHeld > 0;
+                case 2: return numHeld > 1;
+                default: return pulse;
+            }
+        }
+
+        uint32_t notesSeen = 0;
+        bool pulse = false;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+/** Also publishes its step as a layer group, so that layers can take turns. */
+class VtoNoteIncrementalCounter : public ModulatorType, public MidiLayerGroupSource
+{
+public:
+    enum
+    {
+        steps = firstOwnParameter
+    };
+
+    VtoNoteIncrementalCounter (VtoInstrument* instrument, std::string const& name)
+        : ModulatorType (instrument, name, "nICnt")
+    {
+        addParameter (steps, "Steps", 0, [] (float v) { return std::to_string (numStepsAt (v)); });
+    }
+
+    void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override
+    {
+        publishGroup (stepNames[getNoteCounts().started % numStepsAt (getParameter (steps))]);
+        ModulatorType::noteOn (channel, key, velocity);
+    }
+
+    struct Voice : VoiceOf<VtoNoteIncrementalCounter>
+    {
+        using VoiceOf::VoiceOf;
+
+        float getModulationValue (int) override
+        {
+            auto const numSteps = numStepsAt (modulator.getParameter (steps));
+            return (float) (modulator.getNoteCounts().started % numSteps) / (float) (numSteps - 1);
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+private:
+    static constexpr int mostSteps = 100;
+
+    // A state keeps eight decimals, which can leave the value a hair below its number.
+    static uint32_t numStepsAt (float v) { return (uint32_t) std::max ((int) (v * mostSteps + 1e-4f), 2); }
+
+    Names const stepNames = numbered ("", 0, mostSteps - 1);
+};
+
+} // namespace
+
+VtoModulator* newNoteCount (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoNoteCount (instrument, name);
+}
+
+VtoModulator* newIncrementalCounter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoNoteIncrementalCounter (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,149 @@
+// "lSTEP": a loop of up to sixteen levels that glide into one another, and an output for each step.
+#include "engine/dsp/SegmentEnvelope.h"
+#include "engine/modulators/ModulatorType.h"
+
+namespace Vto
+{
+namespace
+{
+
+constexpr int fewestSteps = 2, mostSteps = 16;
+
+/** A line at 0, the quintic smootherstep at 0.5, and from there ever closer to a jump in the middle. */
+float stepShape (float x, float smooth)
+{
+    float const steepness = std::max (10 * smooth - 4, 1.0f);
+    float const h = std::clamp ((2 * x - 1) * steepness, -1.0f, 1.0f), squared = h * h;
+    float const eased = 0.5f + 0.5f * h * (1.875f - squared * (1.25f - 0.375f * squared));
+    return mix (x, eased, std::min (2 * smooth, 1.0f));
+}
+
+struct StepperSettings : Settings
+{
+    PowerLaw milliseconds { 50, 2000, 2 }; // of a step; "Speed" runs through it backwards
+
+    StepperSettings()
+    {
+        add ("minTimeMs", milliseconds.min);
+        add ("maxTimeMs", milliseconds.max);
+    }
+};
+
+class VtoStepModulator : public ModulatorType
+{
+public:
+    enum
+    {
+        speed = firstOwnParameter,
+        smooth,
+        numSteps,
+        firstLevel,
+        retrigger = firstLevel + mostSteps
+    };
+
+    VtoStepModulator (VtoInstrument* instrument, std::string const& name)
+        : ModulatorType (instrument, name, "lSTEP", numbered ("Step ", 1, mostSteps, { "Seq" }))
+    {
+        useSettings (settings);
+
+        addParameter (speed, "Speed", 0,
+                      [this] (float v) { return secondsText (*this, 1 - v, settings.milliseconds); });
+        addParameter (smooth, "Smooth");
+        addParameter (numSteps, "NumSteps", 0, [] (float v) { return std::to_string (numStepsAt (v)); });
+
+        for (int step = 0; step < mostSteps; ++step)
+            addParameter (firstLevel + step, "Level" + std::to_string (step));
+
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+
+        parameters[speed].range = [this] { return std::pair (settings.milliseconds.min, settings.milliseconds.max); };
+        parameters[speed].fromDisplay = [this] (float shown)
+        { return 1 - std::min (settings.milliseconds.valueOf (shown), 1.0f); };
+        parameters[numSteps].range = std::pair ((float) fewestSteps, (float) mostSteps);
+        parameters[numSteps].fromDisplay = [] (float shown)
+        { return (std::trunc (shown) - fewestSteps) / (mostSteps - fewestSteps); };
+    }
+
+    static int numStepsAt (float v) { return fewestSteps + nearest (v * (mostSteps - fewestSteps)); }
+
+    bool canBeMainEnvelope() override { return true; }
+
+    struct Voice : TempoVoiceOf<VtoStepModulator>
+    {
+        using TempoVoiceOf::TempoVoiceOf;
+
+        void start() override
+        {
+            TempoVoiceOf::start();
+            restart();
+        }
+
+        // A new rate announces every parameter, and "Retrigger" at rest would end the sequence.
+        void setSampleRate (float rate) override
+        {
+            bool const wasRunning = sequence.isGateOn();
+            TempoVoiceOf::setSampleRate (rate);
+
+            if (wasRunning && ! sequence.isGateOn())
+                restart();
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == speed)
+                followTempo();
+            else if (index == smooth)
+                sequence.curves.fill (value);
+            else if (index == numSteps)
+                sequence.loopEnd = numStepsAt (value);
+            else if (index >= firstLevel && index < retrigger)
+                sequence.setSegmentLevel (index - firstLevel, value);
+            else if (index == retrigger && (value > 0.5f) != sequence.isGateOn())
+                value > 0.5f ? restart() : sequence.release();
+        }
+
+        void settingsApplied() override { followTempo(); }
+
+        // Setting even the same length again would draw out the end of the running step.
+        void followTempo() override
+        {
+            int const ticks =
+                modulator.ticksIn (secondsAt (modulator, 1 - paramValue (speed), modulator.settings.milliseconds));
+
+            if (ticks != sequence.lengths[0])
+                for (int segment = 0; segment < (int) sequence.lengths.size(); ++segment)
+                    sequence.setSegmentLength (segment, ticks);
+        }
+
+        void updateModulation() override { level = sequence.tick(); }
+
+        float getModulationValue (int output) override
+        {
+            return output == 0 || (output <= mostSteps && output == sequence.currentSegment() + 1) ? level : 0;
+        }
+
+        bool isFinished() override { return sequence.isFinished(); }
+
+        void restart()
+        {
+            level = 0;
+            sequence.trigger();
+        }
+
+        SegmentEnvelope<mostSteps + 1, stepShape> sequence; // the steps and a release
+        float level = 0;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    StepperSettings settings;
+};
+
+} // namespace
+
+VtoModulator* newStepper (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoStepModulator (instrument, name);
+}
+
+} // namespace Vto
