@@ -21,7 +21,7 @@ void play (benchmark::State& state, std::string const& id)
         each->startTransport();
 
         if (each == &frame)
-            frame.set ("Bypass", 1);
+            frame.set ("Bypass", 0); // at 1 a plug-in runs
 
         for (int note = 0; note < notes && each->playsNotes; ++note)
             each->press (30 + note);
