@@ -31,11 +31,11 @@ void IVoice::removeFromManager()
         plugin->leaveVoices();
 }
 
-void IVoice::noteOn (uint8_t newChannel, uint8_t newKey, uint8_t newVelocity)
+void IVoice::noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity)
 {
     held = true;
     key = newKey;
-    velocity = (int8_t) newVelocity;
+    velocity = (int8_t) keyVelocity;
     channel = newChannel;
     sustainRelease = 0;
 }
@@ -47,10 +47,10 @@ void IVoice::noteOff (uint8_t, uint8_t, uint8_t)
     releaseStamp = manager != nullptr ? manager->nextStamp() : 0;
 }
 
-void IVoice::setNote (uint8_t newKey, uint8_t newVelocity, bool)
+void IVoice::setNote (uint8_t newKey, uint8_t keyVelocity, bool)
 {
     key = newKey;
-    velocity = (int8_t) newVelocity;
+    velocity = (int8_t) keyVelocity;
 }
 
 void IVoice::sustainedNoteOff (uint8_t releaseVelocity)

@@ -256,18 +256,18 @@ void VtoOsc::OscVoice::handleParameterChange (int index, float)
     }
 }
 
-void VtoOsc::OscVoice::noteOn (uint8_t newChannel, uint8_t newKey, uint8_t newVelocity)
+void VtoOsc::OscVoice::noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity)
 {
     beginNote (newKey, false);
     fadeInRamp = {};
     fadeInRamp.start (1, (int) (fadeInSeconds (paramValue (fadeIn)) * osc.getSampleRate()));
-    VtoVoice::noteOn (newChannel, newKey, newVelocity);
+    VtoVoice::noteOn (newChannel, newKey, keyVelocity);
 }
 
-void VtoOsc::OscVoice::setNote (uint8_t newKey, uint8_t newVelocity, bool restored)
+void VtoOsc::OscVoice::setNote (uint8_t newKey, uint8_t keyVelocity, bool restored)
 {
     beginNote (newKey, ! restored || glidesWhenRestored());
-    VtoVoice::setNote (newKey, newVelocity, restored);
+    VtoVoice::setNote (newKey, keyVelocity, restored);
 }
 
 void VtoOsc::OscVoice::resetFade()
