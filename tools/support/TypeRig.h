@@ -35,8 +35,8 @@ public:
         playsNotes = perVoice || rack == "midiPlayers";
 
         auto const member =
-            fmt::format (R"("{}":[{{"path":"{}","uid":"It","processingLevel":{}{}{}}}])", rack, id, perVoice ? 0 : 1,
-                         setup.settings.empty() ? "" : R"(,"pluginSettings":)" + setup.settings,
+            fmt::format (R"("{}":[{{"path":"{}","uid":"It","processingLevel":{}{}{}{}}}])", rack, id, perVoice ? 0 : 1,
+                         emptyRacksOf (id), setup.settings.empty() ? "" : R"(,"pluginSettings":)" + setup.settings,
                          rack == "mods" ? R"(,"links":[{"uid":"Target","p":5}])" : "");
 
         auto const target =
@@ -92,6 +92,24 @@ public:
     bool playsNotes = false; // else it is heard on the input
 
 private:
+    /** Groups and crossovers refuse a state that does not say what they hold. */
+    static std::string emptyRacksOf (std::string const& id)
+    {
+        Vto::VtoInstrument bare;
+        Vto::OwnedPlugin<Vto::VtoEffect> const effect (Vto::Rack<Vto::VtoEffect> (&bare).createPlugin (id, "It"));
+        picojson::value state;
+        std::string members;
+
+        if (effect != nullptr)
+            effect->getState (state);
+
+        for (auto const& [key, value] : Ostrak::makeObject (state))
+            if (key == "fxs" || key == "mods" || Ostrak::getMember (value, "path").is<std::string>())
+                members += fmt::format (R"(,"{}":{})", key, Ostrak::toJsonText (value));
+
+        return members;
+    }
+
     template <class Kind>
     static bool isA (std::string const& id)
     {
