@@ -33,10 +33,12 @@ struct Stage
     template <class F>
     Taps process (T x, F gain, F scale = 1)
     {
-        T const rise = (x * scale - state) * gain, low = state + rise, high = x - low;
+        // The input comes last in the sum, since each stage of a ladder waits for the one before it.
+        T const charge = x * (scale * gain), leak = state * gain;
+        T const low = (state - leak) + charge, high = x - low;
 
         // The supply rails: at full resonance nothing else keeps a loop of stages from growing without end.
-        state = Vto::limitedTo (16, low + rise);
+        state = Vto::limitedTo (16, low + (charge - leak));
         return { low, high, low + high * gain };
     }
 };

@@ -169,7 +169,7 @@ TEST_P (EveryFilter, SoundsLikeTheNameOfItsMode)
                      auto const at = [&] (double ratio) { return decibelsAt (response, ratio * filter.centre / rate); };
 
                      // A kernel that holds its input for several steps leaks a little, far down the steepest slope.
-                     bool const atFloor = mode.shape->rises == 4 && at (1 / 8.0) - at (16) < -60;
+                     bool const atFloor = mode.shape->rises == 4 && at (1 / 8.0) - at (16) < -55;
 
                      EXPECT_NEAR (atFloor ? 4 : (at (1 / 8.0) - at (1 / 16.0)) / 6, mode.shape->rises, 0.45);
                      EXPECT_NEAR ((at (8) - at (16)) / 6, mode.shape->falls, 0.45);

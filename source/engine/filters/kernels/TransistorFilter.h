@@ -25,18 +25,21 @@ public:
 
     Stereo tick (Stereo x)
     {
-        Stereo const t = tanhRatio ((lastInput + x) * 0.5f - s3 * k);
-        Stereo const t0 = tanhRatio (s0), t1 = tanhRatio (s1), t2 = tanhRatio (s2), t3 = tanhRatio (s3);
-        Stereo const d0 = 1 / (t0 * g + 1), d1 = 1 / (t1 * g + 1), d2 = 1 / (t2 * g + 1), d3 = 1 / (t3 * g + 1);
+        Stereo const t = gainsAt ((lastInput + x) * 0.5f - s3 * k).tanh;
+        auto const [t0, d0] = gainsAt (s0);
+        auto const [t1, d1] = gainsAt (s1);
+        auto const [t2, d2] = gainsAt (s2);
+        auto const [t3, d3] = gainsAt (s3);
         lastInput = x;
 
         // The gains to the output from each stage and from the input.
         Stereo const from2 = t2 * g * d3, from1 = t1 * g * d2 * from2, from0 = t0 * g * d1 * from1;
         Stereo const fromInput = t * g * d0 * from0;
         Stereo const fromStates = from0 * (d0 * s0) + (from1 * (d1 * s1) + (from2 * (d2 * s2) + d3 * s3));
-        Stereo const y = (x * fromInput + fromStates) / (fromInput * k + 1);
+        Stereo const openLoop = x * fromInput + fromStates, closure = fromInput * k + 1, y = openLoop / closure;
 
-        Stereo const feedback = y * k, v = (x - feedback / (abs (feedback) + 1)) * t;
+        // The feedback k y is limited by f / (|f| + 1), here without waiting for the division above.
+        Stereo const v = (x - openLoop * k / (abs (openLoop * k) + closure)) * t;
         Stereo const o0 = (v * g + s0) * (t0 * d0), o1 = (o0 * g + s1) * (t1 * d1), o2 = (o1 * g + s2) * (t2 * d2);
 
         s0 += (v - o0) * (2 * g);
@@ -47,11 +50,16 @@ public:
     }
 
 private:
-    /** tanh (v) / v, as a Pade approximant. */
-    static Stereo tanhRatio (Stereo v)
+    struct Gains
     {
-        Stereo const s = v * v;
-        return ((s + 105) * s + 945) / ((s * 15 + 420) * s + 945);
+        Stereo tanh;  // tanh (v) / v, as a Pade approximant
+        Stereo stage; // 1 / (1 + g * that)
+    };
+
+    Gains gainsAt (Stereo v) const
+    {
+        Stereo const s = v * v, above = (s + 105) * s + 945, below = (s * 15 + 420) * s + 945;
+        return { above / below, below / (above * g + below) };
     }
 
     float g = 0, k = 0, outputGain = 1;
