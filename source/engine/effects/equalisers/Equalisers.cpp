@@ -41,7 +41,7 @@ float FrequencyLaw::valueOf (float hz) const { return PowerLaw { logOf (min), lo
 
 float GainLaw::at (float v) const
 {
-    constexpr float limit = 150; // dB; far beyond any use, but the filters' arithmetic stays finite
+    constexpr float limit = 150; // dB; far beyond any use, but a section stays finite
     float const db = (squareTerm() * v + linearTerm()) * v + min;
     return db > -limit ? std::min (db, limit) : -limit;
 }

@@ -1,5 +1,6 @@
 // "@MBEQ": a parametric equaliser, one biquad for each band.
 #include "engine/effects/equalisers/Equalisers.h"
+#include "engine/instrument/StereoBuffers.h"
 
 #include <bitset>
 
@@ -234,8 +235,12 @@ public:
                            return last = x;
                        });
 
+            // Boost upon boost can overflow.
             if (! std::isfinite (last[0] + last[1]))
+            {
                 clearState();
+                clearStereo (StereoAt (out, offset), frames);
+            }
 
             return true;
         }

@@ -1,0 +1,127 @@
+#include "engine/TypeBench.h"
+#include "engine/effects/routing/BandedEffect.h"
+
+namespace
+{
+struct Banded : TypeBench
+{
+    explicit Banded (std::string const& type, std::string const& settings = "{}")
+        : effect (dynamic_cast<Vto::BandedEffect&> (add (type)))
+    {
+        auto state = stateOf (effect);
+        Ostrak::makeObject (state)["pluginSettings"] = json (settings);
+        EXPECT_TRUE (effect.setState (state));
+    }
+
+    void silence (size_t band) { set (*effect.bands[band].group->addEffect ("@Sanitize", {}), "Threshold", 0); }
+
+    double decibelsAt (double hz)
+    {
+        return toDecibels (levelAt (slice (render (sine (hz / 44100, 30000)), 15000), hz / 44100));
+    }
+
+    Vto::BandedEffect& effect;
+};
+
+TEST (Crossovers, SplitWhereTheyAreSet)
+{
+    std::tuple<char const*, char const*, float, char const*, double, double> const cases[] {
+        { "@Crossover2", "{}", 0, "OFF", 3550, -6.02 },
+        { "@Crossover2", "{}", 0.74f, "Low", 3550, -12.02 },
+        { "@Crossover2", "{}", 0.75f, "Hi", 3550, -12.06 },
+        { "@Crossover2", R"({"precision":1})", 1, "Hi", 3550, -12.04 },
+        { "@Crossover2", R"({"precision":2,"maxFreq":1900})", 1, "Hi", 1000, -12.04 },
+        { "@Crossover2", R"({"minFreq":0,"maxFreq":0})", 1, "Hi", 30, 0 },
+        { "@Crossover", "{}", 0.17f, "Low", 100, -6.02 },
+        { "@Crossover", "{}", 0.5f, "Mid", 500, -0.03 },
+        { "@Crossover", "{}", 0.84f, "Hi", 2500, -6.02 },
+        { "@Crossover4", "{}", 0, "OFF", 1000, -4.62 },
+        { "@Crossover4", "{}", 0.125f, "Low", 260, -12.3 },
+        { "@Crossover4", "{}", 0.375f, "Mid1", 2100, -12.3 },
+        { "@Crossover4", "{}", 0.625f, "Mid2", 2100, -13.85 },
+        { "@Crossover4", "{}", 0.875f, "Hi", 6000, -13.85 },
+    };
+
+    for (auto const& [type, settings, solo, text, hz, decibels] : cases)
+    {
+        Banded crossover (type, settings);
+        crossover.set (crossover.effect, "Soloed Band", solo);
+        EXPECT_EQ (textOf (crossover.effect, "Soloed Band", solo), text);
+        EXPECT_NEAR (crossover.decibelsAt (hz), decibels, 0.03) << type << settings << text;
+    }
+}
+
+TEST (Crossovers, ThreeBandsAddUpFlat)
+{
+    for (auto const* settings : { "{}", R"({"approximateCutoff":true})", R"({"maxLow":9000})" })
+    {
+        Banded crossover ("@Crossover", settings);
+        crossover.set (crossover.effect, "Low", 1);
+
+        for (double const hz : { 50, 700, 2000, 2500, 9000, 20000 })
+            EXPECT_NEAR (crossover.decibelsAt (hz), 0, 0.005) << settings << hz;
+    }
+}
+
+TEST (Crossovers, EachBandPlaysThroughItsGroupUntilThatIsBypassedOrDeleted)
+{
+    Banded crossover ("@Crossover");
+    auto& bands = crossover.effect.bands;
+    crossover.silence (1);
+    crossover.silence (2);
+    EXPECT_NEAR (crossover.decibelsAt (100), -6.02, 0.03);
+    EXPECT_LT (crossover.decibelsAt (1000), -70);
+
+    crossover.set (*bands[1].group, "Bypass", 0);
+    EXPECT_NEAR (crossover.decibelsAt (2500), -6.02, 0.03);
+
+    crossover.instrument.deletePlugin (bands[2].group->getUid());
+    EXPECT_NEAR (crossover.decibelsAt (2500), 0, 0.03);
+
+    crossover.silence (2);
+    crossover.reload();
+    EXPECT_NEAR (crossover.decibelsAt (2500), -6.02, 0.03);
+}
+
+TEST (Crossovers, AProgramBringsItsBandsAndLeavesAloneThoseItLacks)
+{
+    Banded crossover ("@Crossover4"), source ("@Crossover4");
+    crossover.silence (3);
+    source.silence (1);
+
+    auto program = stateOf (source.effect);
+    EXPECT_EQ (program.get ("Mid1").get ("uid").to_str(), source.effect.getUid() + "_MID1");
+    EXPECT_EQ (program.get ("hi").get ("instanceName").to_str(), "Hi Processor");
+
+    Ostrak::makeObject (program).erase ("hi");
+    EXPECT_FALSE (crossover.effect.setProgramState (program, false));
+    EXPECT_EQ (crossover.effect.bands[1].group->getUid(), "_1_" + source.effect.getUid() + "_MID1");
+
+    source.silence (3);
+    EXPECT_EQ (crossover.render (noise (1000)), source.render (noise (1000)));
+}
+
+TEST (MidSide, TakesTheSignalApartAndPutsItTogetherAgain)
+{
+    std::tuple<int, float, float, float> const cases[] {
+        { -1, 1, 0.75f, 0.25f },
+        { 0, 1, 0.25f, -0.25f },
+        { 1, 1, 0.5f, 0.5f },
+        { 1, 0.5f, 0.625f, 0.375f },
+    };
+
+    for (auto const& [silenced, dryWet, expectedLeft, expectedRight] : cases)
+    {
+        Banded midSide ("@MSPR");
+        midSide.set (midSide.effect, "Dry/Wet", dryWet);
+
+        if (silenced >= 0)
+            midSide.silence ((size_t) silenced);
+
+        Signal left { 0.75f }, right { 0.25f };
+        midSide.render (left, right);
+        EXPECT_EQ (left[0], expectedLeft);
+        EXPECT_EQ (right[0], expectedRight);
+    }
+}
+} // namespace
