@@ -43,8 +43,12 @@ float fold (float x)
     return std::abs (cycles - (cycles + rounder - rounder)) * 4 - 1;
 }
 
-/** Near sin (x * pi / 2). */
-float foldedSine (float x) { return cosineOfQuarters (fold (x) - 1); }
+/** Near sin (x * pi / 2). The polynomial of cosineOfQuarters, whose branches cost too much at eight times the rate. */
+float foldedSine (float x)
+{
+    float const folded = fold (x), toPeak = 1 - std::abs (folded), square = toPeak * toPeak;
+    return std::copysign (1 - square * (1.2146018f - 0.21460181f * square), folded);
+}
 
 float smoothFold (float x) { return smoothClip (fold (x)); }
 
