@@ -147,6 +147,18 @@ TEST (Delays, PutTheirFirstEchoInItsPlace)
     }
 }
 
+TEST (Delays, TheTapeSaturatesWithoutClicksWhenAllHeadsAddUp)
+{
+    EffectHost host (TapeDelayBeatSync, { { "Head1", 100 }, { "Head2", 100 }, { "Head3", 100 }, { "Head4", 100 } });
+    const Audio out = host.process (Audio::sine (6000, 110.0, 0.55f));
+    float largestStep = 0.0f;
+
+    for (int n = 1; n < out.numFrames(); ++n)
+        largestStep = std::max (largestStep, std::abs (out.left (n) - out.left (n - 1)));
+
+    EXPECT_LT (largestStep, 0.2f);
+}
+
 TEST (Delays, FollowANewTimeWithoutAClick)
 {
     const std::pair<const FXBASE*, Settings> cases[] = {

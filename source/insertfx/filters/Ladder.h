@@ -7,7 +7,7 @@
 namespace InsertFx
 {
 /** Works on a signal scaled to 2^30 and keeps the last stage as a 32-bit whole number: tails end in exact silence, and
-    the overflow at twice full scale is what bounds self-oscillation. Stage i before the last is stored divided by the
+    saturation at twice full scale is what bounds self-oscillation. Stage i before the last is stored divided by the
     i-th power of the stage gain, which saves a multiplication in each. */
 template <int poles>
 class Ladder
@@ -94,16 +94,16 @@ private:
         }
 
         state[0] = fedBack + first;
-        state[last] = truncate (wrapOverflow (output));
+        state[last] = truncate (saturate (output));
         return output;
     }
 
-    /** Everything outside the 32-bit range, NaN too, becomes the lowest number. */
+    /** Into the 32-bit range; NaN becomes the lowest number. */
     template <typename Sample>
-    static Sample wrapOverflow (Sample value)
+    static Sample saturate (Sample value)
     {
-        constexpr float range = 2.0f * fullScale;
-        return ((value > -range) & (value < range)) ? value : Sample {} - range;
+        constexpr float lowest = -2.0f * fullScale, highest = 2147483520.0f; // the last float below 2^31
+        return value > highest ? Sample {} + highest : value > lowest ? value : Sample {} + lowest;
     }
 
     static float truncate (float value) { return float (int32_t (value)); }

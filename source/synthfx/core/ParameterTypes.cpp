@@ -1,11 +1,10 @@
 #include "synthfx/core/ParameterTypes.h"
 
-#include "engine/framework/Texts.h"
-
 #include <fmt/printf.h>
 
 #include <algorithm>
 #include <cfloat>
+#include <charconv>
 #include <cmath>
 #include <cstring>
 
@@ -163,10 +162,13 @@ const char* const* qvParameterType::getValueList (int32_t* count) const
 
 float qvParameterType::readNumber (const char* text, float fallback)
 {
-    if (float number = 0.0f; Ostrak::parseNumber (orEmpty (text), number))
+    text = skipBlanks (orEmpty (text));
+    float number = 0.0f;
+
+    if (std::from_chars (text + (*text == '+'), text + std::strlen (text), number).ec == std::errc()
+        && std::isfinite (number))
         return number;
 
-    text = skipBlanks (text);
     const char* const word = *text == '-' || *text == '+' ? text + 1 : text;
 
     if (toLower (word[0]) == 'i' && toLower (word[1]) == 'n' && toLower (word[2]) == 'f')

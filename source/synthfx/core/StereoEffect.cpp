@@ -1,28 +1,9 @@
 #include "synthfx/core/StereoEffect.h"
 
-#if defined(__SSE__)
-#include <xmmintrin.h>
-#endif
+#include "common/ScopedFlushToZero.h"
 
 namespace Belvik::Qz4M
 {
-namespace
-{
-/** Decaying states would slow a block down a hundredfold, and the library cannot count on its owner to prevent it. */
-class ScopedDenormalFlush
-{
-#if defined(__SSE__)
-public:
-    ScopedDenormalFlush() { _mm_setcsr (previous | flushAndTreatAsZero); }
-    ~ScopedDenormalFlush() { _mm_setcsr (previous); }
-
-private:
-    static constexpr unsigned flushAndTreatAsZero = 0x8040;
-    const unsigned previous = _mm_getcsr();
-#endif
-};
-} // namespace
-
 bool StereoEffect::prepare (HostContext* newContext)
 {
     Qz4Effect::prepare (newContext);
@@ -60,7 +41,7 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
     }
 
     *flags &= ~silentOutputFlag;
-    [[maybe_unused]] const ScopedDenormalFlush flush;
+    const ScopedFlushToZero flush;
 
     for (int64_t start = offset, end = offset + frames; start < end; start += blockSize)
     {

@@ -29,6 +29,12 @@ float drawShared (Draw draw)
 
 RandomNoise::RandomNoise() : state (nextSeed.fetch_add (0x9E3779B9u, std::memory_order_relaxed) | 1u) {}
 
+void seedRandom (uint32_t seed)
+{
+    nextSeed = seed;
+    sharedNoise = RandomNoise();
+}
+
 float randomBipolar() { return drawShared (&RandomNoise::nextBipolar); }
 float randomUnipolar() { return drawShared (&RandomNoise::nextUnipolar); }
 void fillRandomBipolar (float* values, int64_t count) { RandomNoise().fillBipolar (values, count); }

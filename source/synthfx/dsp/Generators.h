@@ -43,6 +43,9 @@ private:
 float randomBipolar();
 float randomUnipolar();
 
+/** Makes all that is drawn from now on repeatable, so that two renders can be compared. */
+void seedRandom (uint32_t seed);
+
 /** From a new sequence. */
 void fillRandomBipolar (float* values, int64_t count);
 

@@ -172,7 +172,7 @@ void RotarySpeaker::turnRotors()
                              + facing * (0.00136f * sampleRate * valueOf (chorusSlot));
 
     for (const int channel : { 0, 1 })
-        microphones[channel].steer (distances[channel] - 1.0f, 1.0f / tickLength);
+        microphones[channel].steer (distances[channel], 1.0f / tickLength);
 
     balance = lerp (balance, valueOf (balanceSlot), 0.01f);
     crosstalk = valueOf (crosstalkSlot) * hornLevel;

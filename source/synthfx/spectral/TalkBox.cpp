@@ -65,7 +65,7 @@ const void* TalkBox::getData (uint32_t code, int64_t* size)
 
 void TalkBox::reset()
 {
-    mouth = vowels[size_t (vowelCount * valueOf (vowelSlot)) % vowelCount];
+    mouth = getVowels()[size_t (vowelCount * valueOf (vowelSlot)) % vowelCount];
 
     for (auto& tract : tracts)
     {
@@ -154,7 +154,7 @@ void TalkBox::moveMouth()
 
     const float position = vowelCount * place;
     const Vowel& vowel =
-        vowels[(size_t (position) + (fraction (position) > dither.nextUnipolar() ? 1 : 0)) % vowelCount];
+        getVowels()[(size_t (position) + (fraction (position) > dither.nextUnipolar() ? 1 : 0)) % vowelCount];
     mouth.gain = lerp (mouth.gain, vowel.gain, glide);
 
     for (size_t i = 0; i < Vowel::order; ++i)

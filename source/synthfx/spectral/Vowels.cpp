@@ -2,6 +2,8 @@
 
 #include "synthfx/core/Laws.h"
 
+#include <complex>
+#include <utility>
 #include <vector>
 
 namespace Belvik::Qz4M
@@ -15,7 +17,7 @@ constexpr Vowel lastVowel { 0.11489f, { -0.52087f, -0.85017f, -0.22658f, 0.67031
                                         -0.02838f, -0.28492f, -0.04291f, -0.22858f, -0.0163f,  0.19971f,  0.17771f,
                                         0.29767f,  0.11061f,  -0.12119f, 0.0753f,   -0.09704f, -0.00114f } };
 
-constexpr double tractRate = 14700.0, levelOfNoise = 0.42;
+constexpr double tractRate = 14700.0;
 
 /** The first three formants of the thirteen named vowels, in Hz; the two ends are those of the records above. */
 constexpr float formants[][3] {
@@ -46,23 +48,43 @@ void addResonance (std::vector<double>& polynomial, double hertz, double width)
                 square (getRadius (width)));
 }
 
-/** Steps the order down; the gain makes all vowels equally loud. */
+/** Steps the order down. */
 Vowel toLattice (std::vector<double> polynomial)
 {
-    Vowel vowel { float (levelOfNoise), {} };
+    Vowel vowel { 1.0f, {} };
 
     for (size_t order = Vowel::order; order > 0; --order)
     {
         const auto higher = polynomial;
         const double k = higher[order];
         vowel.reflection[order - 1] = float (k);
-        vowel.gain *= float (std::sqrt (1.0 - k * k));
 
         for (size_t i = 1; i < order; ++i)
             polynomial[i] = (higher[i] - k * higher[order - i]) / (1.0 - k * k);
     }
 
     return vowel;
+}
+
+/** How loud a sawtooth at the pitch of a low voice comes out. Voices and synths are strongest in the bass, where the
+    vowels differ most, so noise would be a poor measure. */
+double getLevelOfSaw (const Vowel& vowel)
+{
+    constexpr double hertz = 110.0;
+    double power = 0.0;
+
+    for (int harmonic = 1; harmonic * hertz < tractRate / 2; ++harmonic)
+    {
+        const auto delay = std::polar (1.0, -2.0 * pi * harmonic * hertz / tractRate);
+        std::complex<double> forward = 1.0, backward = 1.0;
+
+        for (const double k : vowel.reflection)
+            backward = k * std::exchange (forward, forward + k * delay * backward) + delay * backward;
+
+        power += 1.0 / (square (harmonic) * std::norm (forward));
+    }
+
+    return vowel.gain * std::sqrt (power);
 }
 
 Vowel makeVowel (int index)
@@ -82,18 +104,27 @@ Vowel makeVowel (int index)
     for (const auto& [hertz, width] : throat)
         addResonance (polynomial, hertz, width);
 
-    return toLattice (polynomial);
+    constexpr double lowestGain = 0.1, highestGain = 0.81;
+    const double wanted = std::sqrt (getLevelOfSaw (firstVowel) * getLevelOfSaw (lastVowel));
+    auto vowel = toLattice (polynomial);
+    vowel.gain = float (std::clamp (wanted / getLevelOfSaw (vowel), lowestGain, highestGain));
+    return vowel;
 }
 } // namespace
 
-const std::array<Vowel, vowelCount> vowels = []
+const std::array<Vowel, vowelCount>& getVowels()
 {
-    std::array<Vowel, vowelCount> ring { firstVowel };
-    ring.back() = lastVowel;
+    static const auto vowels = []
+    {
+        std::array<Vowel, vowelCount> ring { firstVowel };
+        ring.back() = lastVowel;
 
-    for (int index = 1; index < vowelCount - 1; ++index)
-        ring[size_t (index)] = makeVowel (index);
+        for (int index = 1; index < vowelCount - 1; ++index)
+            ring[size_t (index)] = makeVowel (index);
 
-    return ring;
-}();
+        return ring;
+    }();
+
+    return vowels;
+}
 } // namespace Belvik::Qz4M

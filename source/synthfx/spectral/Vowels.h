@@ -16,5 +16,5 @@ struct Vowel
 inline constexpr int vowelCount = 42;
 
 /** A ring from "OO" over "AH" and "EE" back to "OO". */
-extern const std::array<Vowel, vowelCount> vowels;
+const std::array<Vowel, vowelCount>& getVowels();
 } // namespace Belvik::Qz4M

@@ -1,11 +1,11 @@
 // The callbacks of a descriptor, written once for all effects.
 #pragma once
 
+#include "common/ScopedFlushToZero.h"
 #include "insertfx/FxBase.h"
 #include "insertfx/dsp/Block.h"
 #include "insertfx/dsp/Maths.h"
 #include "insertfx/effects/kit/Parameters.h"
-#include "insertfx/effects/kit/ScopedFlushToZero.h"
 
 #include <cstddef>
 #include <cstring>

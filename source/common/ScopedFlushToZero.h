@@ -7,9 +7,7 @@
 #include <xmmintrin.h>
 #endif
 
-namespace InsertFx
-{
-/** The library has its own, because it depends on nothing and cannot know how its host runs it. */
+/** For the two effect libraries, which stand without the framework and cannot know how their host runs them. */
 class ScopedFlushToZero
 {
 public:
@@ -43,4 +41,3 @@ private:
 
     const uint64_t hostMode = getMode();
 };
-} // namespace InsertFx
