@@ -176,8 +176,13 @@ void PluginFactory::registerAllPlugins()
     // oscillators/fm
 
     // oscillators/sample
+    TYPE (VtoOsc, "@MSAMP", newMemorySampler);
+    TYPE (VtoOsc, "@Sampler", newSampler);
 
     // oscillators/wavetable
+    TYPE (VtoOsc, "@SCycle", newSingleCycleOsc);
+    TYPE (VtoOsc, "@WGO", newWaveguideOsc);
+    TYPE (VtoOsc, "@WTOSC", newWavetableOsc);
 
     // synthfx/adapters
     for (auto const& [id, creator] : listSynthEffects())

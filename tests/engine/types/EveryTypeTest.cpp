@@ -1,6 +1,7 @@
 // What holds for every type, at each processing level that it supports.
 #include "engine/TypeBench.h"
 #include "support/RealtimeProbe.h"
+#include "synthfx/dsp/Generators.h"
 #include "tools/support/TypeRig.h"
 
 using namespace Vto;
@@ -210,6 +211,7 @@ TEST_P (EveryType, GivesTheSameInPlaceAndIntoSeparateBuffers)
     {
         constexpr int frames = 4096, piece = 128;
         Ostrak::globalRandomState = 1;
+        Belvik::Qz4M::seedRandom (1);
         TypeBench bench (48000);
         auto& effect = bench.add (id);
         bench.set (effect, "Dry/Wet", 0.7f);

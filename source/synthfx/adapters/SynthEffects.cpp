@@ -1,0 +1,157 @@
+#include "synthfx/adapters/SynthEffects.h"
+
+#include <fmt/format.h>
+
+namespace Vto
+{
+using namespace Belvik::Qz4M;
+
+namespace
+{
+constexpr size_t numModules = 77;
+
+std::string idOf (CatalogueEntry const& entry) { return std::string ("@Qz4") + entry.name; }
+
+bool isFinite (float const* left, float const* right, int frames)
+{
+    int finite = 0;
+
+    for (int i = 0; i < frames; ++i)
+        finite += std::abs (left[i] + right[i]) < INFINITY;
+
+    return finite == frames;
+}
+
+template <size_t index>
+VtoEffect* create (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoQz4Effect (instrument, name, getCatalogue().at (index));
+}
+
+template <size_t... indices>
+std::vector<std::pair<std::string, Creator<VtoEffect>*>> list (std::index_sequence<indices...>)
+{
+    std::vector<std::pair<std::string, Creator<VtoEffect>*>> types;
+
+    for (auto* creator : { create<indices>... })
+        types.emplace_back (idOf (getCatalogue().at (types.size())), creator);
+
+    return types;
+}
+} // namespace
+
+std::vector<std::pair<std::string, Creator<VtoEffect>*>> listSynthEffects()
+{
+    return list (std::make_index_sequence<numModules>());
+}
+
+struct VtoQz4Effect::Voice : VtoVoice
+{
+    explicit Voice (VtoQz4Effect* e) : VtoVoice (e), effect (*e) {}
+
+    // A patch may list more values than there are slots, and some modules index their taps and bands by the slot.
+    void handleParameterChange (int index, float value) override
+    {
+        if (index >= firstOwnParameter && index < effect.getNumParameters())
+            effect.module->setParameter (index - firstOwnParameter, value);
+    }
+
+    void clearState() override { effect.module->prepare (&effect.context); }
+
+    bool process (float** in, float** out, int offset, int frames) override
+    {
+        uint64_t flags = 0; // the module is never told of silence, so it never falls asleep
+        effect.followHostPosition();
+        effect.module->process (in, out, frames, &flags, offset);
+        effect.context.advance (frames);
+
+        if (! isFinite (out[0] + offset, out[1] + offset, frames)) // it would go round in a delay line for ever
+            clearState();
+
+        return true;
+    }
+
+    VtoQz4Effect& effect;
+};
+
+VtoQz4Effect::VtoQz4Effect (VtoInstrument* instrument, std::string const& name, CatalogueEntry const& entry)
+    : VtoEffect (instrument, name, typeInfo (idOf (entry))), module (entry.create (this, nullptr))
+{
+    useSettings (settings);
+
+    for (int slot = 0; slot < module->getCount (1); ++slot)
+        addSlot (slot);
+
+    context.setSampleRate (getSampleRate());
+    context.blockSize = getControlRate(); // no piece is longer
+    context.setTempo (getTempo());
+    module->prepare (&context);
+}
+
+void VtoQz4Effect::addSlot (int slot)
+{
+    int const index = firstOwnParameter + slot;
+    auto const* descriptor = module->getDescriptor (slot);
+
+    if (descriptor == nullptr)
+    {
+        addParameter (index, "???");
+        return;
+    }
+
+    auto const read = [this, slot, index] (std::string const& text)
+    { return typeOf (slot).textToValue (text.c_str(), getParameter (index)); };
+
+    auto& row = addParameter (index, descriptor->label, descriptor->defaultValue);
+    row.steps = [this, slot] { return typeOf (slot).getNumSteps(); };
+    row.range = [this, slot] { return std::pair (typeOf (slot).toDisplayValue (0), typeOf (slot).toDisplayValue (1)); };
+    row.fromText = read;
+    row.fromDisplay = [read] (float shown) { return read (fmt::format ("{:f}", shown)); };
+    row.text = [this, slot] (float v)
+    {
+        Text text;
+        typeOf (slot).valueToDisplayText (text, v);
+        return std::string (text);
+    };
+}
+
+Ostrak::IVoiceManager* VtoQz4Effect::createVoiceManager() { return makeVoices<Voice> (this); }
+
+void VtoQz4Effect::setSampleRate (float rate)
+{
+    RenderHold const hold (instrument);
+    context.setSampleRate (rate);
+    module->prepare (&context);
+}
+
+void VtoQz4Effect::processControlTick()
+{
+    // The engine's mark of a change lasts one tick, which a layer that is switched off misses.
+    if (context.setTempo (getTempo()) || hasTempoChanged())
+        module->contextChanged (tempoChangedFlag);
+
+    VtoEffect::processControlTick();
+}
+
+// Within a block, and while the host stands, the position runs on by itself. It follows the host's only where that has
+// jumped, so that a host's rounding never shakes a module's phase.
+void VtoQz4Effect::followHostPosition()
+{
+    constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
+    auto const time = getHostTime();
+    double const position = time && (time->flags & needed) == needed ? time->ppqPos : NAN;
+
+    if (std::exchange (lastHostPosition, position) == position || ! std::isfinite (position))
+        return;
+
+    if (std::abs (position - context.songPosition) > 2 * context.blockSize * context.beatsPerSample)
+        context.songPosition = position;
+
+    if ((time->flags & kVstBarsValid) != 0 && std::isfinite (time->barStartPos))
+        context.barPosition = time->barStartPos;
+
+    if ((time->flags & kVstTimeSigValid) != 0 && time->timeSigNumerator > 0 && time->timeSigDenominator > 0)
+        context.beatsPerBar = 4.0 * time->timeSigNumerator / time->timeSigDenominator;
+}
+
+} // namespace Vto

@@ -1,0 +1,123 @@
+#include "engine/TypeBench.h"
+#include "synthfx/dsp/Generators.h"
+#include "tools/support/ModuleBench.h"
+
+using namespace Vto;
+namespace library = Belvik::Qz4M;
+
+namespace
+{
+constexpr int rate = 48000;
+
+TEST (SynthEffects, GiveTheSamplesOfTheirModules)
+{
+    library::bench::Sound const input { noise (rate / 4, 0.5f, 1), noise (rate / 4, 0.5f, 2) };
+    int parameters = 0;
+
+    for (auto const& entry : library::getCatalogue())
+    {
+        auto alone = input, adapted = input;
+
+        library::seedRandom (1);
+        library::bench::Rig rig (entry.name);
+
+        for (int slot = 0; slot < rig.module->getCount (1); ++slot)
+            rig.module->setParameter (slot, rig.module->getDescriptor (slot)->defaultValue);
+
+        rig.module->prepare (&rig.context);
+
+        for (int at = 0; at < rate / 4; at += 128)
+            rig.process (alone, at, std::min (128, rate / 4 - at));
+
+        library::seedRandom (1);
+        TypeBench bench (rate);
+        bench.shell.tempoChanged = false;
+        parameters += bench.add (std::string ("@Qz4") + entry.name).getNumParameters();
+        bench.render (adapted.left, adapted.right);
+
+        EXPECT_EQ (peakOf (difference (alone.left, adapted.left)), 0) << entry.name;
+        EXPECT_EQ (peakOf (difference (alone.right, adapted.right)), 0) << entry.name;
+    }
+
+    EXPECT_EQ (parameters, 1401);
+}
+
+TEST (SynthEffects, ShowTheirSlotsAsTheModuleHasThemNow)
+{
+    TypeBench bench (rate);
+    auto& chorus = bench.add ("@Qz4JunoChorus");
+    EXPECT_EQ (chorus.getParameterName (5), "Chorus I");
+    EXPECT_EQ (chorus.getParameterKind (5), 2);
+    EXPECT_EQ (chorus.getParameterName (8), "Chorus Dry/Wet Mix");
+    EXPECT_EQ (chorus.getParameterRange (8), std::pair (0.0f, 100.0f));
+    EXPECT_EQ (chorus.getNormalizedParameterValue (8, 25), 0.25f);
+    EXPECT_EQ (chorus.getParameterValueFromText (8, "nonsense"), chorus.getParameter (8));
+    EXPECT_EQ (bench.add ("@Qz4Compressor").getParameterName (16), "Adapt Rate"); // an internal slot
+    EXPECT_EQ (bench.add ("@Qz4DiffuserDelay").getName(), "DiffusorDelay");
+
+    auto& talkBox = bench.add ("@Qz4TalkBox");
+    EXPECT_THAT (textOf (talkBox, "LFO Rate", 1), testing::EndsWith ("Hz"));
+    bench.set (talkBox, "LFO Sync", 1);
+    EXPECT_THAT (textOf (talkBox, "LFO Rate", 1), testing::StartsWith ("16"));
+}
+
+TEST (SynthEffects, IgnoreValuesBeyondTheirSlots)
+{
+    for (auto const& entry : library::getCatalogue())
+    {
+        TypeBench bench (rate);
+        auto& effect = bench.add (std::string ("@Qz4") + entry.name);
+        picojson::array const values (128, picojson::value (0.4));
+        effect.setProgramState (picojson::value (picojson::object { { "parameters", picojson::value (values) } }),
+                                false);
+        EXPECT_TRUE (isFinite (bench.render (noise (512)))) << entry.name;
+    }
+}
+
+TEST (SynthEffects, AreEmptiedByTheTransportOnlyWhenAskedTo)
+{
+    for (bool const asked : { false, true })
+    {
+        TypeBench bench (rate);
+        bench.add ("@Qz4Delay", asked ? R"({"clearOnTransportStop":true})" : R"({"clearOnTransportStop":1})");
+        bench.startTransport();
+        bench.render (noise (rate));
+        bench.stopTransport();
+        EXPECT_EQ (peakOf (bench.render (silence (rate))) == 0, asked);
+    }
+}
+
+TEST (SynthEffects, CatchUpWithATempoThatChangedWhileTheyGotNoTicks)
+{
+    auto const echoAt = [] (double bpm)
+    {
+        TypeBench bench (rate);
+        bench.add ("@Qz4Delay");
+        bench.setTempo (bpm);
+        bench.shell.tempoChanged = false;
+        bench.render (silence (4 * rate));
+        return 100 + loudestFrame (slice (bench.render (impulse (2 * rate)), 100));
+    };
+
+    EXPECT_NEAR (echoAt (120), rate / 2, 4);
+    EXPECT_NEAR (echoAt (60), rate, 4);
+}
+
+TEST (SynthEffects, TakeTheirPhaseFromTheHostsPositionAlsoAfterAJump)
+{
+    auto const levelsFrom = [] (double beat, int framesBefore)
+    {
+        TypeBench bench (rate);
+        bench.add ("@Qz4Pumper");
+        bench.startTransport();
+        bench.render (constant (0.5f, framesBefore));
+        bench.time.ppqPos = beat;
+        bench.time.barStartPos = 4 * std::floor (beat / 4);
+        return slice (bench.render (constant (0.5f, 2 * rate), 100), rate);
+    };
+
+    auto const onTheBeat = levelsFrom (0, 0);
+    EXPECT_LT (peakOf (difference (levelsFrom (16, 7777), onTheBeat)), 0.02f);
+    EXPECT_GT (peakOf (difference (levelsFrom (16.4, 7777), onTheBeat)), 0.1f);
+}
+} // namespace
