@@ -22,13 +22,35 @@ bool VtoMidiPlayer::handleMidiEvent (VstMidiEvent& event)
     return voice == nullptr || voice->handleMidiEvent (event);
 }
 
+bool VtoMidiPlayer::scheduleEvent (uint8_t status, uint8_t data1, uint8_t data2, uint8_t data3, int sampleOffset)
+{
+    if (MidiEventsScheduler::scheduleEvent (status, data1, data2, data3, sampleOffset))
+        return true;
+
+    uint8_t const bytes[] { status, data1, data2 };
+    MidiMessage const refused { bytes };
+    due.add (bytes);
+
+    // A note-on that still waits would come after its own end.
+    for (size_t place = 0; place < count && refused.isNoteOff(); ++place)
+        if (auto* other = waiting (place).midiData; other[0] == (0x90 | refused.channel()) && other[1] == data1)
+            other[0] = 0x80 | refused.channel();
+
+    return false;
+}
+
 bool VtoMidiPlayer::pass (VstMidiEvent& event)
 {
     auto const status = event.midiData[0], key = event.midiData[1];
     followBypass();
 
-    if (! bypassed && ! handleMidiEvent (event))
+    bool const isActive = ! bypassed;
+
+    if (isActive && ! handleMidiEvent (event))
         return false;
+
+    if (! isActive && MidiMessage { event.midiData }.isNoteOff())
+        forEachActiveVoice ([&] (VtoVoice& v) { static_cast<MidiPlayerVoice&> (v).noteOffWhileBypassed (event); });
 
     // A note that passes as it came is ended by whoever played it.
     noteSent (event.midiData, event.midiData[0] != status || event.midiData[1] != key);
@@ -65,11 +87,20 @@ void VtoMidiPlayer::bypassChanged() { queueIsStale = true; }
 
 void VtoMidiPlayer::followBypass()
 {
-    if (queueIsStale && queueIsStale.exchange (false))
-        releaseNotes();
+    if (! queueIsStale || ! queueIsStale.exchange (false))
+        return;
+
+    releaseNotes();
+    forEachActiveVoice ([on = bypassed.load()] (VtoVoice& voice) { voice.bypassChanged (on); });
 }
 
 VtoMidiPlayer::MidiPlayerVoice::MidiPlayerVoice (VtoMidiPlayer* player) : VtoVoice (player) {}
+
+void VtoMidiPlayer::MidiPlayerVoice::start()
+{
+    static_cast<VtoMidiPlayer*> (getPlugin())->releaseNotes();
+    VtoVoice::start();
+}
 
 bool MidiPlayerRack::processMidiEvent (VstMidiEvent& event, size_t first)
 {

@@ -28,6 +28,9 @@ public:
     /** True without a voice. */
     bool handleMidiEvent (VstMidiEvent& event);
 
+    /** A note-off that finds the queue full is refused as well, but its note ends at once. */
+    bool scheduleEvent (uint8_t status, uint8_t data1, uint8_t data2, uint8_t data3, int sampleOffset) override;
+
     /** Any thread: only marks the queue for emptying. */
     void bypassChanged() override;
 
@@ -36,13 +39,15 @@ public:
 protected:
     void followBypass() override;
 
+    /** Ends the notes that it began, and drops what else waits. Rendering thread, or under a RenderHold. */
+    void releaseNotes();
+
 private:
     friend class MidiPlayerRack;
 
     /** Takes the event, or leaves it alone while bypassed. False: kept from the players that follow. */
     bool pass (VstMidiEvent& event);
     void noteSent (uint8_t const* bytes, bool isOwn);
-    void releaseNotes();
 
     std::atomic<bool> queueIsStale { false };
     NoteReleases sounding; // what its own notes will need
@@ -54,10 +59,15 @@ class VtoMidiPlayer::MidiPlayerVoice : public VtoVoice
 public:
     explicit MidiPlayerVoice (VtoMidiPlayer* player);
 
+    /** Ends the notes of the voice before it, of which this one knows nothing. */
+    void start() override;
     bool process (float**, float**, int, int) override { return true; }
 
     /** False keeps the event from the players that follow. */
     virtual bool handleMidiEvent (VstMidiEvent& event) = 0;
+
+    /** All that a bypassed player hears, so that it does not come back holding keys that have gone up. */
+    virtual void noteOffWhileBypassed (VstMidiEvent const&) {}
 };
 
 class MidiPlayerRack : public Rack<VtoMidiPlayer>

@@ -25,6 +25,8 @@ struct Exception
 
 // clang-format off
 std::vector<Exception> const exceptions {
+    { "@MidiNoteFilter", saving, "a load switches learning off" },
+    { "@MidiPadPlayer", saving, "a load switches learning off" },
     { "nCC", saving, "a load switches learning off" },
     { "lXY", saving, "a load switches learning off" },
     { "lSNAP", saving, "a load lets go of the button that stores a snapshot" },

@@ -1,0 +1,54 @@
+// "@MidiCCFilter": swallows one controller, on every channel.
+#include "engine/midi/Keys.h"
+
+#include <fmt/format.h>
+
+namespace Vto
+{
+namespace
+{
+
+int controllerAt (float v) { return (int) (v * 127); }
+
+std::string controllerText (float v)
+{
+    auto const name = Ostrak::getMidiControllerName (controllerAt (v));
+    return name.empty() ? fmt::format ("{:03d}", controllerAt (v)) : name;
+}
+
+class MidiCCFilter : public VtoMidiPlayer
+{
+public:
+    enum
+    {
+        controller = firstOwnParameter
+    };
+
+    MidiCCFilter (VtoInstrument* instrument, std::string const& name)
+        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiCCFilter"))
+    {
+        addParameter (controller, "CC", 0, controllerText);
+    }
+
+    struct Voice : MidiPlayerVoice
+    {
+        using MidiPlayerVoice::MidiPlayerVoice;
+
+        bool handleMidiEvent (VstMidiEvent& event) override
+        {
+            return kindOf (event) != MidiKind::controller
+                   || event.midiData[1] != controllerAt (paramValue (controller));
+        }
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+} // namespace
+
+VtoMidiPlayer* newMidiCCFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new MidiCCFilter (instrument, name);
+}
+
+} // namespace Vto

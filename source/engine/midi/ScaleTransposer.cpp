@@ -1,0 +1,62 @@
+// "@MidiScaleTransposer": moves each of the twelve pitch classes by an interval of its own.
+#include "engine/midi/Keys.h"
+
+namespace Vto
+{
+namespace
+{
+
+constexpr int numPitchClasses = 12;
+
+/** From -11 to 12: cutting towards zero gives the middle a double width. */
+int shiftAt (float v) { return (int) (v * 24 - 12 + 0.5f); }
+
+class MidiScaleTransposer : public VtoMidiPlayer
+{
+public:
+    enum
+    {
+        firstStep = firstOwnParameter
+    };
+
+    MidiScaleTransposer (VtoInstrument* instrument, std::string const& name)
+        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiScaleTransposer"))
+    {
+        auto const shiftText = [] (float v) { return std::to_string (shiftAt (v)); };
+
+        for (int i = 0; i < numPitchClasses; ++i)
+            addParameter (firstStep + i, "Step " + std::to_string (i + 1), 0.5f, shiftText).bipolar = true;
+    }
+
+    struct Voice : MidiPlayerVoice
+    {
+        using MidiPlayerVoice::MidiPlayerVoice;
+
+        bool handleMidiEvent (VstMidiEvent& event) override
+        {
+            if (isNote (event))
+            {
+                int const note = keyOf (event);
+                int const shift =
+                    isNoteOn (event) ? shiftAt (plugin->getParameter (firstStep + note % numPitchClasses)) : 0;
+                event.midiData[1] = noteMap.follow (event, nearestKey (note + shift));
+            }
+            return true;
+        }
+
+        void bypassChanged (bool) override { noteMap.forget(); }
+
+        KeyMemory<uint8_t> noteMap;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+};
+
+} // namespace
+
+VtoMidiPlayer* newMidiScaleTransposer (VtoInstrument* instrument, std::string const& name)
+{
+    return new MidiScaleTransposer (instrument, name);
+}
+
+} // namespace Vto
