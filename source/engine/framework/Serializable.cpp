@@ -29,6 +29,8 @@ std::string deflateText (std::string const& text)
 
 std::optional<std::string> inflateText (std::string const& stream)
 {
+    constexpr size_t longestText = 64 << 20; // a megabyte of damaged data can inflate to gigabytes
+
     z_stream inflater {};
     inflater.next_in = (Bytef*) stream.data();
     inflater.avail_in = (uInt) stream.size();
@@ -36,7 +38,7 @@ std::optional<std::string> inflateText (std::string const& stream)
     std::string text;
     int status = inflateInit (&inflater);
 
-    while (status == Z_OK)
+    while (status == Z_OK && text.size() <= longestText)
     {
         char chunk[16384];
         inflater.next_out = (Bytef*) chunk;

@@ -91,7 +91,12 @@ VtoPlugin* Instrument::clonePlugin (VtoPlugin* source)
     if (copy == nullptr)
         return nullptr;
 
-    copy->setProgramState (stateForCopy (*source, *copy), false);
+    // A modulator's polarity, output names and source are part of its state, not of its program.
+    if (auto const state = stateForCopy (*source, *copy); dynamic_cast<VtoModulator*> (copy) != nullptr)
+        copy->setState (state);
+    else
+        copy->setProgramState (state, false);
+
     copy->setSealed (false);
 
     if (! isLayer) // which has seen to that itself

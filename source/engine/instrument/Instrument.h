@@ -114,7 +114,8 @@ public:
     void transportStopped() override;
     void setSampleRate (float rate) override;
 
-    /** Adds to two cleared output channels. A block that meets a hold stays silent and loses its MIDI. */
+    /** Adds to two cleared output channels. A block that meets a hold falls silent and loses its MIDI, except what ends
+        notes: that waits for the next open block. */
     void process (VstEvents const* midi, float** in, float** out, int frames) override;
     void processReplacing (VstEvents const* midi, float** in, float** out, int frames) override;
     bool processRange (float** in, float** out, int offset, int frames) override;
@@ -162,6 +163,8 @@ private:
     void saveInternalPreset (std::string const& name);
 
     // InstrumentProcessing.cpp
+    void renderBlock (VstEvents const* midi, float** in, float** out, int frames);
+    void keepReleases (VstEvents const* midi);
     void takeParameterChanges();
     void tickLayers (bool everyLayer);
     bool isMutedBySolo (Layer& layer);
@@ -182,9 +185,10 @@ private:
     std::atomic<uint64_t> presetSerial { 0 };
 
     // Rendering thread
-    bool noLayerTicked = true, someLayerActive = false, notesToKill = false;
+    bool noLayerTicked = true, someLayerActive = false, notesToKill = false, wasHeld = false;
     uint64_t presetSeen = 0;
     int64_t silenceLeft = 0;
+    NoteReleases missedReleases;
 
     float sampleRate = 0;
     bool bendLocked = false, tuningLocked = false;

@@ -5,6 +5,8 @@
 
 #include "engine/framework/Alerts.h"
 #include "engine/instrument/Instrument.h"
+#include "engine/instrument/PatchCheck.h"
+#include "engine/plugins/Copies.h"
 
 namespace Vto
 {
@@ -81,6 +83,19 @@ void announceUpgrades (PluginEvents& hub, int fromVersion, int toVersion)
         hub.patchUpgraded.fire (++version);
 }
 } // namespace
+
+std::string checkFullPatch (picojson::value const& patch, Ostrak::PluginDescription const& description)
+{
+    if (! isTemplateVersionCompatible (description, templateVersionOf (patch)))
+        return "This preset is not compatible with this plugin version";
+
+    double const instrument = 1, buses = (double) elementsOf (patch, "fxBuses").size();
+
+    if (countPlugins (patch) + buses > instrument + mostPluginsInPatch)
+        return "This preset holds more than " + std::to_string (mostPluginsInPatch) + " plug-ins";
+
+    return {};
+}
 
 // What waits for the UI thread belongs to the sound as it is now.
 void Instrument::runWaitingCalls()
@@ -187,9 +202,9 @@ bool Instrument::setState (picojson::value const& in)
 
 bool Instrument::loadFullPatch (picojson::value const& in)
 {
-    if (! isTemplateVersionCompatible (project.description, templateVersionOf (in)))
+    if (auto const problem = checkFullPatch (in, project.description); ! problem.empty())
     {
-        Ostrak::showAlertText ("Error", "This preset is not compatible with this plugin version");
+        Ostrak::showAlertText ("Error", problem.c_str());
         return false;
     }
 

@@ -16,27 +16,48 @@ void Instrument::process (VstEvents const* midi, float** in, float** out, int fr
     {
         presetSeen = serial;
         silenceLeft = (int64_t) (project.silentDelayMsAfterPresetChanges * (double) getSampleRate() / 1000);
-        output.holdLastSample();
         notesToKill = true;
+
+        if (! output.isSilent())
+            output.holdLastSample();
     }
 
-    output.addDecay (out, frames);
     silenceLeft = std::max<int64_t> (silenceLeft - frames, 0);
 
     RenderGate::Block const block (gate);
 
-    if (! block || ! isStarted())
-        return;
+    // Neither the way into a hold nor the way out of it may click.
+    if (std::exchange (wasHeld, ! block) || ! block)
+        output.holdLastSample();
 
+    if (! block)
+        keepReleases (midi);
+    else if (isStarted())
+        renderBlock (midi, in, out, frames);
+
+    output.declick (out, frames);
+}
+
+void Instrument::renderBlock (VstEvents const* midi, float** in, float** out, int frames)
+{
     if (std::exchange (notesToKill, false))
         for (auto* layer : layers.members())
             layer->killNotes();
 
     if (silenceLeft > 0)
-        return;
+        return keepReleases (midi);
+
+    for (VstMidiEvent release; missedReleases.take (release);)
+        processMidiEvent (release.midiData);
 
     InternalPlugin::process (midi, in, out, frames);
-    output.keepLastSample (out, frames);
+}
+
+void Instrument::keepReleases (VstEvents const* midi)
+{
+    for (int i = 0; midi != nullptr && i < midi->numEvents; ++i)
+        if (midi->events[i]->type == kVstMidiType)
+            missedReleases.add (midi->events[i]->midiData);
 }
 
 void Instrument::processReplacing (VstEvents const* midi, float** in, float** out, int frames)

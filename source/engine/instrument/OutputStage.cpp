@@ -4,7 +4,6 @@
 #include "engine/plugins/Values.h"
 
 #include <cmath>
-#include <utility>
 
 namespace Vto
 {
@@ -40,7 +39,7 @@ OutputStage::OutputStage()
 
 void OutputStage::start (float rate)
 {
-    decaying[0] = decaying[1] = last[0] = last[1] = 0;
+    decaying[0] = decaying[1] = last[0] = last[1] = muting = 0;
     settle (rate);
 }
 
@@ -104,26 +103,17 @@ void OutputStage::mixDry (float** dry, float** out, int frames, bool added)
 void OutputStage::holdLastSample()
 {
     for (int c = 0; c < 2; ++c)
-        decaying[c] += std::exchange (last[c], 0.0f);
+        decaying[c] = std::isfinite (last[c]) && std::abs (last[c]) >= inaudible ? last[c] : 0;
+
+    muting = 1;
 }
 
-void OutputStage::addDecay (float** out, int frames)
+void OutputStage::declick (float** out, int frames)
 {
-    for (int c = 0; c < 2; ++c)
-    {
-        if (decaying[c] == 0)
-            continue;
+    for (int i = 0; i < frames && muting >= inaudible; ++i, muting *= decayPerFrame)
+        for (int c = 0; c < 2; ++c)
+            out[c][i] = mix (out[c][i], decaying[c], muting);
 
-        for (int i = 0; i < frames; ++i, decaying[c] *= decayPerFrame)
-            out[c][i] += decaying[c];
-
-        if (std::abs (decaying[c]) < inaudible || ! std::isfinite (decaying[c]))
-            decaying[c] = 0;
-    }
-}
-
-void OutputStage::keepLastSample (float** out, int frames)
-{
     for (int c = 0; c < 2 && frames > 0; ++c)
         last[c] = out[c][frames - 1];
 }

@@ -4,8 +4,7 @@
 
 namespace Vto
 {
-/** The end of the instrument's signal path: dry/wet, last fade, level and pan, and the de-click after a preset change.
- */
+/** The end of the instrument's signal path: dry/wet, last fade, level and pan, and the de-click of interruptions. */
 struct OutputStage
 {
     float level = 1, leftPan = 1, rightPan = 1;
@@ -24,17 +23,17 @@ struct OutputStage
     /** The dry signal is null for a synthesizer. */
     void process (float** dry, float** out, int frames, bool fading);
 
-    /** The next blocks go on from the last sample and decay. */
+    /** The output goes on from its last sample and decays, while what is rendered fades in. */
     void holdLastSample();
-    /** At the start of every block. */
-    void addDecay (float** out, int frames);
-    /** At the end of every rendered block. */
-    void keepLastSample (float** out, int frames);
+    bool isSilent() const { return last[0] == 0 && last[1] == 0; }
+    /** At the end of every block, rendered or not. */
+    void declick (float** out, int frames);
 
 private:
     void mixDry (float** dry, float** out, int frames, bool added);
 
     float decaying[2] {}, last[2] {};
+    float muting = 0; // the share of the rendered sound that is not heard yet
 };
 
 /** Multiplies the samples by a gain that may be on its way; whoever owns it lets it settle at the control tick. */

@@ -59,6 +59,7 @@ void VtoOsc::OscSettings::afterReading (picojson::value const& json)
     readSymmetricRange (json, "transposeRange", transposeMin, transposeMax);
     readSymmetricRange (json, "pitchRange", pitchMin, pitchMax);
     maxPortaTime = std::clamp (maxPortaTime, 0.0f, longestGlideMs);
+    gainBoost = std::min (gainBoost, loudestSettingDb);
 }
 
 VtoOsc::VtoOsc (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
@@ -293,11 +294,16 @@ void VtoOsc::OscVoice::beginNote (uint8_t newKey, bool forceGlide)
 
 void VtoOsc::OscVoice::startPortamento (uint8_t newKey, bool force)
 {
-    auto const* layer = osc.layer;
+    auto* layer = osc.layer;
     uint8_t const from = std::exchange (osc.lastNote, newKey);
 
     if (! force && layer != nullptr && layer->settings.portamentoIsLegato && layer->notes.held <= 1)
+    {
+        // What was left of the last glide is not sounding, so the next one must not start from it.
+        glide = {};
+        layer->lastPitch = 0;
         return;
+    }
 
     auto const interval = from == noNote ? 0.0f : (float) (from - newKey);
     glideFrom (interval + (layer != nullptr && layer->monophonic ? layer->lastPitch : glide.value), interval);

@@ -1,9 +1,8 @@
 // The plug-in base's identity: its uid, its clones, and the effect that it may host.
+#include "engine/plugins/Copies.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Layer.h"
 #include "engine/plugins/PluginFactory.h"
-
-#include <set>
 
 namespace Vto
 {
@@ -15,24 +14,6 @@ std::string withoutClonePrefix (std::string const& uid)
     auto const end = uid.find_first_not_of ("0123456789", 1);
     bool const hasPrefix = end != std::string::npos && end > 1 && uid[0] == '_' && uid[end] == '_';
     return hasPrefix ? uid.substr (end + 1) : uid;
-}
-
-/** The uids of the plug-ins whose states stand anywhere in this one. A link's target has no "path" beside it. */
-void collectPluginUids (picojson::value const& state, std::set<std::string>& uids)
-{
-    if (state.is<picojson::array>())
-    {
-        for (auto const& element : state.get<picojson::array>())
-            collectPluginUids (element, uids);
-    }
-    else if (state.is<picojson::object>())
-    {
-        if (auto const& uid = Ostrak::getMember (state, "uid"); uid.is<std::string>() && state.contains ("path"))
-            uids.insert (uid.get<std::string>());
-
-        for (auto const& member : state.get<picojson::object>())
-            collectPluginUids (member.second, uids);
-    }
 }
 } // namespace
 
@@ -53,21 +34,11 @@ void VtoPlugin::updateUids (picojson::value& state, std::string const& prefix)
         return updateUids (state, "_" + std::to_string (instrument != nullptr ? ++instrument->cloneCounter : 0) + "_");
 
     auto const originalUid = Ostrak::getMemberOr (state, "self", Ostrak::getMemberOr<std::string> (state, "uid", {}));
-    std::set<std::string> copied;
-    collectPluginUids (state, copied);
 
     auto const renew = [&] (std::string& name)
     { name = ! name.empty() && name == originalUid ? getUid() : prefix + withoutClonePrefix (name); };
 
-    // A send or a side chain moves with the copy only when its other end is copied, too.
-    auto const renewWhenCopied = [&] (std::string& name)
-    {
-        if (copied.count (name) != 0)
-            renew (name);
-    };
-
-    updateValueForKeys (state, { "uid", "mainEnv" }, renew);
-    updateValueForKeys (state, { "sidechainUid", "sourcePlugin", "bus" }, renewWhenCopied);
+    renameCopies (state, { "uid", "mainEnv" }, renew);
 }
 
 bool VtoPlugin::changeUid (std::string const& newUid)

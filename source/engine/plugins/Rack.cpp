@@ -1,5 +1,9 @@
 #include "engine/plugins/Rack.h"
 
+#include "engine/plugins/Copies.h"
+
+#include <numeric>
+
 namespace Vto
 {
 namespace
@@ -19,13 +23,17 @@ void advanceClone (picojson::value& state, int64_t cloneIndex)
             name += newSuffix;
     };
 
-    Ostrak::Serializable::updateValueForKeys (state, { "uid", "mainEnv", "self", "instanceName" }, renumber);
+    renameCopies (state, { "uid", "mainEnv", "self", "instanceName" }, renumber);
     Ostrak::makeObject (state)["cloneIndex_"] = picojson::value (cloneIndex);
 }
 } // namespace
 
 void forEachMemberState (picojson::array const& elements, std::function<void (picojson::value const&)> const& call)
 {
+    // A patch beyond the limit never gets here, but the program of a layer or a group may: it loses its clones.
+    auto const add = [] (double sum, picojson::value const& element) { return sum + countPlugins (element); };
+    bool const hasRoom = std::accumulate (elements.begin(), elements.end(), 0.0, add) <= mostPluginsInPatch;
+
     for (auto const& element : elements)
     {
         if (Ostrak::getMember (element, "path").is<picojson::null>())
@@ -33,8 +41,7 @@ void forEachMemberState (picojson::array const& elements, std::function<void (pi
 
         call (element);
 
-        auto const layerClones = Ostrak::getMemberOr<int64_t> (element, "numClones", 0); // as a layer saves it
-        auto const numClones = Ostrak::getMemberOr (element, "numClone", layerClones);
+        auto const numClones = hasRoom ? numClonesOf (element) : 0;
         auto const& uid = Ostrak::getMember (element, "uid");
 
         if (numClones < 1 || ! uid.is<std::string>())

@@ -1,5 +1,6 @@
 #include "engine/shell/EngineVst.h"
 
+#include "engine/instrument/PatchCheck.h"
 #include "engine/plugins/PluginFactory.h"
 #include "engine/plugins/ScopedValue.h"
 #include "engine/shell/content/Base64.h"
@@ -250,7 +251,7 @@ std::string EngineVst::checkPatch (picojson::value const& patch, bool mayRefer) 
         ! source.empty() && ! own.empty() && source != own)
         return "belongs to another product (\"" + source + "\")";
 
-    return {};
+    return holdsOnlyParameters (patch) ? std::string() : checkFullPatch (patch, *description);
 }
 
 std::string EngineVst::checkPreset (std::string const& name, VtoExpansion const& from, bool mayRefer) const

@@ -135,6 +135,13 @@ TEST (Serializable, ACompressedStateRestoresAndACutOneDoesNot)
     EXPECT_EQ (copy.getState (false), source.getState (false));
 }
 
+TEST (Serializable, AStateThatInflatesWithoutEndIsDamaged)
+{
+    picojson::value state;
+    auto const text = toStateText (picojson::value (std::string (65 << 20, 'a')), true);
+    EXPECT_THAT (parseStateText (state, text), testing::HasSubstr ("damaged"));
+}
+
 TEST (Serializable, GoesThroughFiles)
 {
     ScratchFolder const folder;

@@ -1,5 +1,8 @@
 #include "Patches.h"
 #include "engine/framework/Alerts.h"
+#include "engine/plugins/LoosePlugin.h"
+
+#include <fstream>
 
 using namespace Vto;
 using testing::ElementsAre;
@@ -110,6 +113,102 @@ TEST (Instrument, ALinkCanBeMadeAndRemovedWhileItSounds)
     rig.hub.removeModulationLinkRequested.fire (rig.find<VtoModulator> ("M"), 0);
     EXPECT_NEAR (rig.settled (1), 1, 1e-4);
 }
+
+TEST (Instrument, FallsSilentForAHoldAndComesBackWithoutAClick)
+{
+    InstrumentRig rig (effectProduct);
+    rig.load (R"("fxs":[])");
+    float before = rig.settled (0.5f);
+
+    auto const listen = [&] (int blocks)
+    {
+        for (int block = 0; block < blocks; ++block)
+            for (float const sample : rig.render (16, 0.5f))
+                ASSERT_NEAR (sample, std::exchange (before, sample), 0.011);
+    };
+
+    for (int const blocksHeld : { 1, 64 })
+    {
+        {
+            RenderHold const hold (&rig.instrument);
+            listen (blocksHeld);
+        }
+
+        EXPECT_EQ (before == 0, blocksHeld == 64);
+        listen (64);
+        EXPECT_NEAR (before, 0.5, 1e-5);
+    }
+}
+
+TEST (Instrument, AClonedModulatorKeepsItsPolarityNamesAndSource)
+{
+    InstrumentRig rig (effectProduct);
+    rig.load (R"("fxs":[)" + stateOf ("@TapeStop", "T") + R"(],"mods":[)"
+              + stateOf ("nQMod", "Q", R"(,"bp":1,"customOutputs":["Mine"],"qmodSourcePlugin":"T")") + "]");
+
+    auto& copy = dynamic_cast<VtoModulator&> (*rig.find ("Q")->clone());
+    EXPECT_EQ (copy.bipolarMode, 1u);
+    EXPECT_EQ (copy.getNameAt (0), "Mine");
+    EXPECT_GT (copy.getNumModulationOutputs(), 0);
+}
+
+TEST (Instrument, LinksPassToTheSuccessorOfAPlugInThatStandsInNoRack)
+{
+    static VtoPluginInfo const record;
+
+    struct Step : LoosePlugin
+    {
+        explicit Step (VtoInstrument* instrument) : LoosePlugin (instrument, "Step", record)
+        {
+            addParameter (firstOwnParameter, "Value", 1);
+            start();
+            join();
+        }
+
+        struct Voice : VtoVoice
+        {
+            using VtoVoice::VtoVoice;
+            bool process (float**, float**, int, int) override { return true; }
+        };
+
+        Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+    };
+
+    InstrumentRig rig;
+    rig.load (R"("mods":[)" + constant ("M", 0.25f, "") + "]");
+    OwnedPlugin<Step> step (new Step (&rig.instrument));
+    rig.find<VtoModulator> ("M")->addModulationLink (step.get(), Step::firstOwnParameter, 0);
+
+    step.reset();
+    step.reset (new Step (&rig.instrument));
+    rig.settled (0);
+    step->processControlTick();
+    EXPECT_NEAR (step->getDisplayedParameterValue (Step::firstOwnParameter), 0.25, 1e-4);
+}
+
+#ifndef __SANITIZE_ADDRESS__ // whose heap keeps what was freed
+TEST (Patch, LinesThatNoVoiceHasPlayedTakeNoMemoryAfterManyLoads)
+{
+    auto const residentMegabytes = []
+    {
+        double size = 0, pages = 0;
+        std::ifstream ("/proc/self/statm") >> size >> pages;
+        return pages / 256;
+    };
+
+    auto const tape = stateOf ("@TapeStop", "T", R"(,"pluginSettings":{"maxDelayTime":8000})" + perVoice);
+    InstrumentRig rig;
+    double const before = residentMegabytes();
+
+    for (int load = 0; load < 10; ++load)
+    {
+        rig.load (R"("layers":[)" + sineLayer ("L", {}, R"(,"fxs":[)" + tape + "]") + "]");
+        rig.press (60);
+        rig.render (rig.tick);
+        ASSERT_LT (residentMegabytes() - before, 40) << load;
+    }
+}
+#endif
 
 TEST (Patch, ComesBackFromItsSavedTextUnchanged)
 {

@@ -262,6 +262,8 @@ TEST (Layer, GlidesFromKeyToKey)
                 { R"("polyphony":1,"trueLegato":true)", { 72 }, 78 },
                 { R"("polyphony":1,"portamentoIsLegato":true)", { 72, -72 }, 84 },
                 { R"("polyphony":1,"portamentoIsLegato":true)", { 72 }, 78 },
+                { R"("polyphony":1,"portamentoIsLegato":true,"trueLegato":true)", { 60, 72, -60, -72, 72 }, 78 },
+                { R"("polyphony":1,"portamentoIsLegato":true,"trueLegato":true)", { 72, 96, -96 }, 78 },
                 { R"("polyphony":1)", { 60, 72 }, 72.16f } }; // goes on from where the line stands
 
     for (auto const& [settings, before, heard] : cases)
@@ -421,6 +423,77 @@ TEST (Layer, EventsOfMidiPlayersCutTheBlockAtTheirFrame)
     EXPECT_EQ (std::find_if (samples.begin(), samples.end(), [] (float x) { return x != 0; }) - samples.begin(),
                tick + 50);
     EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+}
+
+TEST (Layer, APlayerThatStopsEndsItsNotesThroughThePlayersAfterIt)
+{
+    for (bool const offIsWaiting : { false, true })
+    {
+        for (std::string const how : { "bypassed", "off and on", "removed" })
+        {
+            OneLayer rig;
+            auto* player = rig.plant<Repeater> (rig.layer->midiPlayers, 1);
+            rig.plant<Repeater> (rig.layer->midiPlayers, 1);
+            rig.play ({ c });
+            ASSERT_THAT (rig.heardKeys(), ElementsAre (e));
+
+            player->frame = rig.rate / 10;
+            rig.play ({ f }); // its note-on waits, and is dropped
+
+            if (offIsWaiting)
+                rig.play ({ -c });
+
+            if (how == "removed")
+                rig.instrument.deletePlugin (player->getUid());
+            else
+                player->setBypassed (true);
+
+            if (how == "off and on")
+                player->setBypassed (false);
+
+            rig.render (rig.rate / 5);
+            EXPECT_FALSE (rig.layer->hasActiveVoices()) << how << ", " << offIsWaiting;
+        }
+    }
+}
+
+TEST (Layer, WhatEndsNotesOutlastsAHeldBlock)
+{
+    struct
+    {
+        bool pedal;
+        int status, data1, data2;
+    } const cases[] { { false, 0x82, c, 64 }, { false, 0x92, c, 0 }, { false, 0xb2, 123, 0 }, { true, 0xb2, 64, 0 } };
+
+    for (auto const& [pedal, status, data1, data2] : cases)
+    {
+        OneLayer rig;
+        rig.send (0xb2, 64, pedal ? 127 : 0);
+        rig.press (c, 2);
+
+        if (pedal)
+            rig.release (c, 2);
+
+        ASSERT_THAT (rig.heardKeys(), ElementsAre (c));
+
+        {
+            RenderHold const hold (&rig.instrument);
+            rig.send (status, data1, data2);
+            rig.press (d);
+            rig.render (tick);
+        }
+
+        EXPECT_THAT (rig.heardKeys(), IsEmpty()) << status << " " << data1;
+    }
+}
+
+TEST (Oscillator, StaysFiniteAtAnyBoost)
+{
+    InstrumentRig rig;
+    rig.load (R"("layers":[{"path":"@VtoLayer","uid":"L","oscs":[)"
+              + stateOf ("@4SINE", "O", R"(,"pluginSettings":{"gainBoost":800})") + "]}]");
+    rig.press (c);
+    EXPECT_TRUE (std::isnormal (rig.render (tick).back()));
 }
 
 TEST (Layers, OfOneExclusiveZoneChokeEachOther)

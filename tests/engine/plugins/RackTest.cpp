@@ -67,6 +67,38 @@ TEST (Rack, ExpandsClones)
                               "cloneIndex_":2,"editorCollapsed":true})"));
 }
 
+TEST (Rack, MakesNoClonesBeyondTheLimit)
+{
+    TypeBench bench;
+    bench.effects.setState (json (R"([{"path":"@Gain","uid":"G","numClone":5000}])"));
+    EXPECT_EQ (bench.effects.members().size(), 1u);
+}
+
+TEST (Copies, KeepTheirReferencesAmongThemselvesAndThoseToOthers)
+{
+    for (std::string const key : { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "bus" })
+    {
+        auto const original = json (R"({"path":"p","uid":"G","numClone":2,"in":[{"path":"p","uid":"A"},
+            {")" + key + R"(":"A"},{")"
+                                    + key + R"(":"Outside"},{"uid":"A-step7"}]})");
+
+        auto const referencesIn = [&] (picojson::value const& state)
+        {
+            auto const& in = state.get ("in");
+            return std::vector { in.get (1).get (key).to_str(), in.get (2).get (key).to_str(),
+                                 in.get (3).get ("uid").to_str() };
+        };
+
+        picojson::value copy;
+        forEachMemberState ({ original }, [&] (auto& state) { copy = state; });
+        EXPECT_THAT (referencesIn (copy), ElementsAre ("A[3]", "Outside", "A[3]-step7")) << key;
+
+        TypeBench bench;
+        bench.effects.addPlugin ("@Gain", "Copy")->updateUids (copy = original, "_1_");
+        EXPECT_THAT (referencesIn (copy), ElementsAre ("_1_A", "Outside", "_1_A-step7")) << key;
+    }
+}
+
 TEST (Rack, LeavesOutWhatItCannotMakeAndKeepsItsMembersForWhatIsNoList)
 {
     TypeBench bench;

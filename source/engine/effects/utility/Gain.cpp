@@ -25,10 +25,8 @@ struct GainSettings : Settings
 
     void afterReading (picojson::value const& json) override
     {
-        constexpr float loudest = 200; // dB; far beyond any use, but still a finite factor
-
         for (auto* decibels : { &minGain, &centerGain, &maxGain })
-            *decibels = std::min (*decibels, loudest);
+            *decibels = std::min (*decibels, loudestSettingDb);
 
         if (! json.contains ("centerGain")) // older states have one straight range
             centerGain = middleOfRange();
