@@ -112,6 +112,33 @@ TEST (Project, TheFactoryPresetsAreTheHostsPrograms)
     EXPECT_EQ (tone.GetPeak (0.15, 0.3), 0);
 }
 
+TEST (Project, AStoppedTapeStopsAgainAfterEveryReloadAndActivation)
+{
+    const auto expectAStop = [] (Track& track, const char* occasion)
+    {
+        const auto tone = track.Play (1);
+        EXPECT_NEAR (tone.GetPitch (0.35), 220, 10) << occasion;
+        EXPECT_EQ (tone.GetPeak (0.75, 1), 0) << occasion;
+    };
+
+    Track track, reloaded;
+    track.player["Active"].setValue (1);
+    expectAStop (track, "at first");
+
+    RestoreState (*reloaded.plugin, SaveState (*track.plugin));
+    expectAStop (reloaded, "reloaded");
+
+    for (const auto rateInBetween : { Track::rate, 96000.0 })
+    {
+        for (const auto rate : { rateInBetween, Track::rate })
+        {
+            track.plugin->releaseResources();
+            track.plugin->prepareToPlay (rate, 512);
+        }
+        expectAStop (track, "activated again");
+    }
+}
+
 TEST (Project, NothingAllocatesOrWaitsWhileEveryParameterMoves)
 {
     Track track;

@@ -184,6 +184,13 @@ public:
         motion = requested = Motion::playthrough;
         distance = lag = 0;
         crossfade = 0;
+
+        // A host sends no value twice, so a switch that is on must stop the fresh tape too. A note begins running.
+        bool const belongsToNote = effect.processingLevel == 0;
+        stopIsPending = isOn (active) && ! belongsToNote;
+
+        if (stopIsPending)
+            requested = Motion::stopping;
     }
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // a tape is not released
@@ -192,9 +199,9 @@ public:
     {
         switch (index)
         {
-            case active: requested = isOn (active) ? motionOnStop() : motionOnStart(); break;
+            case active: followStopSwitch(); break;
             case rewind:
-            case fastForward: requested = motionOnWinding(); break;
+            case fastForward: followWindingSwitch (index); break;
             case hysteresis: tape.hysteresis = value; break;
             case recordMode: tape.recordMode = (Tape::RecordMode) choose (value, 3); break;
             case saturate: tape.saturate = isOn (saturate); break;
@@ -205,6 +212,7 @@ public:
     bool process (float** in, float** out, int offset, int frames) override
     {
         Piece piece { in, out, offset, offset + frames };
+        stopIsPending = false;
 
         do
         {
@@ -241,6 +249,21 @@ private:
     int framesIn (float seconds) const { return (int) (seconds * effect.getSampleRate()); }
 
     // What the switches ask for
+
+    void followStopSwitch()
+    {
+        stopIsPending = isOn (active);
+        requested = stopIsPending ? motionOnStop() : motionOnStart();
+    }
+
+    // Where a wind ends on the bar line on which a stop begins, the stop is what was meant.
+    void followWindingSwitch (int index)
+    {
+        stopIsPending = stopIsPending && ! isOn (index);
+
+        if (! stopIsPending)
+            requested = motionOnWinding();
+    }
 
     Motion motionOnStop() const { return motion == Motion::stopped ? Motion::stopped : Motion::stopping; }
 
@@ -370,8 +393,8 @@ private:
             Stereo const x (piece.in[0][i], piece.in[1][i]);
             tape.record (x);
 
-            Stereo const played = tape.play (distance) * (fadesWithSpeed ? headLevel() : 1.0f);
-            Stereo const y = x + (played - x) * wet;
+            // The dry share fades with the tape, since a standstill is silent.
+            Stereo const y = (x + (tape.play (distance) - x) * wet) * (fadesWithSpeed ? headLevel() : 1.0f);
             piece.out[0][i] = y[0];
             piece.out[1][i] = y[1];
         }
@@ -407,7 +430,7 @@ private:
         if (lag > 0)
             return true;
 
-        crossfade = 1;
+        crossfade = paramValue (dryWet);
         motion = requested = Motion::playthrough;
         return false;
     }
@@ -469,9 +492,6 @@ private:
 
     void publish()
     {
-        if (motion == Motion::playingDelayed)
-            return;
-
         double const speed = motion == Motion::stopped ? 0 : 1 - lag;
         double const position = motion == Motion::playthrough ? 0 : distance / tape.reach();
         effect.values[effect.speedValue] = (float) std::clamp (speed, 0.0, 1.0);
@@ -481,6 +501,7 @@ private:
     VtoTapeStop& effect;
     Tape tape;
     Motion motion = Motion::playthrough, requested = Motion::playthrough;
+    bool stopIsPending = false; // "Active" has asked for a stop since the last piece
 
     // Doubles: eight seconds at 192 kHz are more steps than a float can count in fractions.
     double distance = 0;         // frames from the play head to the record head

@@ -129,10 +129,11 @@ TEST (TapeStop, ALongStopAndStartKeepTimeAndPitchAtEveryRate)
 
 TEST (TapeStop, SoundsTheSameInPiecesOfAnyLengthAndNeverClicks)
 {
-    auto const perform = [] (int longestPiece)
+    auto const perform = [] (int longestPiece, float wet = 1)
     {
         TypeBench bench;
         auto& tape = bench.add ("@TapeStop");
+        bench.set (tape, "Dry/Wet", wet);
         auto const tone = sine (0.005, 16000);
         Signal output;
 
@@ -152,8 +153,14 @@ TEST (TapeStop, SoundsTheSameInPiecesOfAnyLengthAndNeverClicks)
     EXPECT_EQ (perform (1), output);
     EXPECT_EQ (perform (37), output);
 
-    for (size_t i = 1; i < output.size(); ++i)
-        ASSERT_LT (std::abs (output[i] - output[i - 1]), 0.04f) << i;
+    for (float wet : { 1.0f, 0.5f, 0.0f })
+    {
+        auto const mixed = perform (128, wet);
+        EXPECT_EQ (mixed[7000], 0);
+
+        for (size_t i = 1; i < mixed.size(); ++i)
+            ASSERT_LT (std::abs (mixed[i] - mixed[i - 1]), 0.04f) << wet << " at " << i;
+    }
 }
 
 TEST (TapeStop, RewindsToTheEndAndWindsBackToTheLiveSignal)
@@ -170,6 +177,7 @@ TEST (TapeStop, RewindsToTheEndAndWindsBackToTheLiveSignal)
     deck.set ("Rewind", 0);
     EXPECT_NEAR (deck.speedAfter (100), 1, 1e-2);
     EXPECT_NEAR (deck.framesBehind(), 3839, 1);
+    EXPECT_EQ (deck.published (speed), 1);
 
     deck.set ("Max Fast Forward Speed", 1);
     deck.set ("Fast Forward", 1);
@@ -214,6 +222,26 @@ TEST (TapeStop, AStopOutOfAFastForwardIsNoLouderThanTheTape)
     EXPECT_EQ (output.back(), 0);
 }
 
+TEST (TapeStop, AStopOutlivesAWindThatEndsWithIt)
+{
+    // Under way, and standing at the end of the tape.
+    for (auto const& [wind, frames] : { std::pair ("Rewind", 100), { "Rewind", 4000 }, { "Fast Forward", 100 } })
+    {
+        Deck deck;
+        deck.set (wind, 1);
+        deck.play (frames);
+
+        deck.set ("Active", 1);
+        deck.set (wind, 0);
+        EXPECT_EQ (deck.play (4000).back(), 0) << wind << " " << frames;
+
+        deck.set (wind, 1);
+        deck.play (10);
+        deck.set (wind, 0);
+        EXPECT_NE (deck.play (10).back(), 0) << wind << " " << frames;
+    }
+}
+
 TEST (TapeStop, RecordsByItsMode)
 {
     struct Case
@@ -242,6 +270,7 @@ TEST (TapeStop, ANewRateBringsAnEmptyTapeOfTheSameDuration)
     Deck deck;
     deck.set ("Active", 1);
     deck.play (100);
+    deck.set ("Active", 0);
     deck.bench.setSampleRate (128000);
     EXPECT_EQ (deck.framesBehind(), 0);
 
