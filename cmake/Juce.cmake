@@ -29,13 +29,36 @@ target_compile_definitions(juce_once PUBLIC
 
 spindra_precompile(juce_headers USES juce_once HEADERS <juce_audio_processors/juce_audio_processors.h>)
 
-# JUCE 7.0.5's VST3 wrapper copies a vector in every block, an allocation on the audio thread. The target gets that
-# header with a reference in its place.
-function(spindra_mend_vst3_wrapper target)
-    set(header juce_audio_processors/format_types/juce_VST3Common.h)
-    file(READ ${JUCE_MODULES_DIR}/${header} text)
-    string(REPLACE "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];" text "${text}")
+# spindra_mend_juce_file(<path> <wrong> <right>...)
+#
+# Copies a file of JUCE's modules into the build's folder "mended", with each wrong text replaced by the right one.
+function(spindra_mend_juce_file path)
+    file(READ ${JUCE_MODULES_DIR}/${path} text)
+    math(EXPR last "${ARGC} - 1")
+    foreach(right RANGE 2 ${last} 2)
+        math(EXPR wrong "${right} - 1")
+        string(REPLACE "${ARGV${wrong}}" "${ARGV${right}}" text "${text}")
+    endforeach()
     file(WRITE ${CMAKE_BINARY_DIR}/Mended.tmp "${text}")
-    configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${header} COPYONLY) # touched only when it differs
-    target_include_directories(${target} BEFORE PRIVATE ${CMAKE_BINARY_DIR}/mended)
+    configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${path} COPYONLY) # touched only when it differs
+endfunction()
+
+# The target gets JUCE 7.0.5's VST3 wrapper without two of its faults.
+function(spindra_mend_vst3_wrapper target)
+    # It copies a vector in every block, an allocation on the audio thread.
+    spindra_mend_juce_file(juce_audio_processors/format_types/juce_VST3Common.h
+        "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];")
+
+    # It restarts the component from inside setComponentState, where Ardour then waits for a lock that it holds itself.
+    # Here the restart goes with the display update that follows a loaded state a little later.
+    set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
+    spindra_mend_juce_file(${wrapper}
+        "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
+        "handler->restartComponent (Vst::kParamValuesChanged);" "laterFlags = Vst::kParamValuesChanged;"
+        "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);")
+    set_target_properties(juce_audio_plugin_client_VST3 PROPERTIES
+        INTERFACE_SOURCES ${CMAKE_BINARY_DIR}/mended/${wrapper})
+
+    target_include_directories(${target} BEFORE PRIVATE
+        ${CMAKE_BINARY_DIR}/mended ${JUCE_MODULES_DIR}/juce_audio_plugin_client/VST3)
 endfunction()

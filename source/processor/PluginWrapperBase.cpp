@@ -20,7 +20,7 @@ PluginWrapperBase<T>::PluginWrapperBase (const juce::PluginDescription& product)
     noteMap.Load (*settings->getUserSettings());
     Analytics::LoadEnabledSetting (analytics, *settings->getUserSettings());
     analytics.Start();
-    ConstructorTaskList::Add ([this] { this->setCurrentProgram (0); });
+    ConstructorTaskList::Add ([this] { this->SelectPreset (0); });
 }
 
 template <class T>

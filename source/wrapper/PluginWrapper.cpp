@@ -61,24 +61,6 @@ private:
     bool open = false;
 };
 
-// Makes a VST3 host look at the program once more, after it has digested the parameter changes of a preset.
-class SimplePluginWrapper::DisplayUpdate : private juce::Timer
-{
-public:
-    explicit DisplayUpdate (juce::AudioProcessor& shown) : processor (shown) { startTimer (delayMs); }
-
-private:
-    static constexpr int delayMs = 100;
-
-    void timerCallback() override
-    {
-        stopTimer();
-        processor.updateHostDisplay();
-    }
-
-    juce::AudioProcessor& processor;
-};
-
 SimplePluginWrapper::SimplePluginWrapper (juce::AudioPluginInstance& wrapped, ThreadQueues& queuesToUse)
     : ThreadEnqueuer (queuesToUse), plugin (wrapped), presets (As<AudioPluginInstanceWithPresets> (wrapped)),
       pendingWrites (static_cast<size_t> (wrapped.getParameters().size()))
@@ -110,7 +92,7 @@ void SimplePluginWrapper::SetPluginCurrentPreset (int index)
     MarkAsLoaded();
 
     if (plugin.wrapperType == juce::AudioProcessor::wrapperType_VST3)
-        displayUpdate = std::make_unique<DisplayUpdate> (plugin);
+        presets->UpdateHostDisplayLater();
 }
 
 void SimplePluginWrapper::SetPluginState (const juce::MemoryBlock& state)

@@ -137,7 +137,6 @@ public:
 
 private:
     class Gesture;
-    class DisplayUpdate;
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override;
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override;
@@ -155,7 +154,6 @@ private:
     AudioPluginInstanceWithPresets* const presets; // null for a plug-in without them
     std::vector<std::atomic<int>> pendingWrites;
     std::map<int, std::unique_ptr<Gesture>> gestures;
-    std::unique_ptr<DisplayUpdate> displayUpdate;
     std::atomic<bool> editIsPosted { false };
     std::atomic<bool> stateChangeIsPosted { false };
 };

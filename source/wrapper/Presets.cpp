@@ -193,7 +193,12 @@ int AudioPluginInstanceWithPresets::ApplyPresetFile (const juce::File& file)
 void AudioPluginInstanceWithPresets::AnnounceState()
 {
     AnnounceParameterValues();
-    updateHostDisplay();
+
+    // A display update may restart the component, for which a host takes a lock that it holds during its own calls.
+    if (hostIsWaiting)
+        UpdateHostDisplayLater();
+    else
+        updateHostDisplay();
 }
 
 int AudioPluginInstanceWithPresets::getNumPrograms()
@@ -207,7 +212,12 @@ int AudioPluginInstanceWithPresets::getNumPrograms()
 
 void AudioPluginInstanceWithPresets::setCurrentProgram (int index)
 {
-    CallOnMessageThread ([&] { SelectPreset (index); });
+    CallOnMessageThread (
+        [&]
+        {
+            const juce::ScopedValueSetter<bool> waiting (hostIsWaiting, true);
+            SelectPreset (index);
+        });
 }
 
 const juce::String AudioPluginInstanceWithPresets::getProgramName (int index)
@@ -230,6 +240,7 @@ void AudioPluginInstanceWithPresets::setStateInformation (const void* data, int 
     CallOnMessageThread (
         [&]
         {
+            const juce::ScopedValueSetter<bool> waiting (hostIsWaiting, true);
             lastLoadResult = RestoreState (data, byteCount);
 
             if (lastLoadResult == PresetLoadResult::valid)

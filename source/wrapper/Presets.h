@@ -49,6 +49,9 @@ public:
     int RestoreState (const void* data, size_t size);
     int LoadPresetFile (const juce::File&);
 
+    // Makes the host look at the program once more, after it has digested the parameter changes of a preset.
+    void UpdateHostDisplayLater() { lateDisplayUpdate.Start(); }
+
     // True while parameters change because a state was loaded, which is not an edit.
     virtual bool IsAnnouncingState() const { return false; }
 
@@ -84,6 +87,24 @@ private:
         int loadCount;
     };
 
+    class LateDisplayUpdate : private juce::Timer
+    {
+    public:
+        explicit LateDisplayUpdate (juce::AudioProcessor& shown) : processor (shown) {}
+        void Start() { startTimer (delayMs); }
+
+    private:
+        static constexpr int delayMs = 100;
+
+        void timerCallback() override
+        {
+            stopTimer();
+            processor.updateHostDisplay();
+        }
+
+        juce::AudioProcessor& processor;
+    };
+
     const Preset& At (int index) const;
     std::optional<int> FindPreset (const juce::String& name) const;
     std::vector<Preset> ListPresetFiles() const;
@@ -104,4 +125,6 @@ private:
     int lastLoadResult = PresetLoadResult::valid;
     int loadCount = 0;
     std::optional<UnreadableState> unreadableState;
+    bool hostIsWaiting = false; // for a program or a state to load
+    LateDisplayUpdate lateDisplayUpdate { *this };
 };

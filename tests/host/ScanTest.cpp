@@ -1,8 +1,12 @@
-// JUCE's hosting classes make every instance on one thread, so this host speaks to the format directly.
+// JUCE's hosting classes make every instance on one thread and take no locks, so this host speaks to the format
+// directly.
 
 #include "host/Hosted.h"
 
 #include <pluginterfaces/vst/ivstaudioprocessor.h>
+#include <pluginterfaces/vst/ivsteditcontroller.h>
+#include <pluginterfaces/vst/ivstmessage.h>
+#include <public.sdk/source/common/memorystream.h>
 
 #include <thread>
 
@@ -44,6 +48,15 @@ public:
         return component;
     }
 
+    Vst::IEditController* CreateController (Vst::IComponent& component)
+    {
+        TUID id;
+        void* instance = nullptr;
+        component.getControllerClassId (id);
+        factory->createInstance (id, Vst::IEditController_iid, &instance);
+        return static_cast<Vst::IEditController*> (instance);
+    }
+
     void Destroy (Vst::IComponent& component)
     {
         const std::lock_guard lock (oneAtATime);
@@ -62,6 +75,41 @@ private:
     IPluginFactory* factory = nullptr;
     std::mutex oneAtATime;
 };
+
+/** Like Ardour, it needs a lock for a restart that it also holds while it loads a preset. */
+struct LockingHost : Vst::IComponentHandler
+{
+    tresult PLUGIN_API restartComponent (int32) override
+    {
+        for (int waitedMs = 0; loading && ! wouldFreeze; ++waitedMs)
+        {
+            juce::Thread::sleep (1);
+            wouldFreeze = waitedMs > 1000;
+        }
+        restarted.signal();
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override { return ++numEdits, kResultOk; }
+    tresult PLUGIN_API beginEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API endEdit (Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API queryInterface (const TUID, void**) override { return kNoInterface; }
+    uint32 PLUGIN_API addRef() override { return 1; }
+    uint32 PLUGIN_API release() override { return 1; }
+
+    std::atomic<bool> loading { false }, wouldFreeze { false };
+    std::atomic<int> numEdits { 0 };
+    juce::WaitableEvent restarted;
+};
+
+Vst::ParamID FindProgramParameter (Vst::IEditController& controller)
+{
+    Vst::ParameterInfo info {};
+    for (int i = 0; controller.getParameterInfo (i, info) == kResultOk; ++i)
+        if ((info.flags & Vst::ParameterInfo::kIsProgramChange) != 0)
+            break;
+    return info.id;
+}
 
 void ExpectSoundToPass (Vst::IComponent& component)
 {
@@ -116,4 +164,34 @@ TEST (Scan, InstancesComeAndGoQuicklyOnManyThreads)
         for (auto& thread : others)
             thread.join();
     }
+}
+
+TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
+{
+    Module module;
+    LockingHost host;
+    auto& component = *module.Create();
+    auto controller = owned (module.CreateController (component));
+    controller->setComponentHandler (&host);
+    FUnknownPtr<Vst::IConnectionPoint> (controller)->connect (FUnknownPtr<Vst::IConnectionPoint> (&component));
+
+    MemoryStream state;
+    component.getState (&state);
+    const auto program = FindProgramParameter (*controller);
+
+    host.loading = true;
+    controller->setParamNormalized (program, 1);
+    EXPECT_FALSE (host.wouldFreeze.exchange (false)) << "in a program change";
+    EXPECT_GT (host.numEdits, 0);
+
+    component.setState (&state);
+    controller->setComponentState (&state);
+    EXPECT_FALSE (host.wouldFreeze) << "in a state";
+    EXPECT_EQ (controller->getParamNormalized (program), 0);
+    host.loading = false;
+    EXPECT_TRUE (host.restarted.wait (5000)); // or it would go on showing the old values
+
+    controller->terminate();
+    controller = nullptr;
+    module.Destroy (component);
 }

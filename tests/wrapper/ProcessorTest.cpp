@@ -271,7 +271,7 @@ TEST_F (Plugin, ALoadedStateIsAnnouncedAndIsNoEdit)
     Restore (*plugin, state);
     plugin->GetQueues().RunQueues();
     EXPECT_THAT (witness.heard, ElementsAre ("host 1=0", "changed 1=0"));
-    EXPECT_EQ (witness.stateChanges, 1);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return witness.stateChanges == 1; }));
 
     engine.values[2] = 0.5f;
     engine.host.updateDisplay();
