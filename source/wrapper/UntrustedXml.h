@@ -3,6 +3,28 @@
 #include <juce_core/juce_core.h>
 
 #include <algorithm>
+#include <string_view>
+
+// The text behind the declaration, the comments and the processing instructions with which it begins.
+inline std::string_view SkipXmlProlog (std::string_view text)
+{
+    for (;;)
+    {
+        text.remove_prefix (std::min (text.find_first_not_of (" \t\r\n"), text.size()));
+        const auto isComment = text.substr (0, 4) == "<!--";
+
+        if (! isComment && text.substr (0, 2) != "<?")
+            return text;
+
+        const std::string_view endMark = isComment ? "-->" : "?>";
+        const auto end = text.find (endMark, isComment ? 4 : 2);
+
+        if (end == std::string_view::npos)
+            return text;
+
+        text.remove_prefix (end + endMark.size());
+    }
+}
 
 // Null for what is no XML. The framework's parser recurses without a limit, into elements and into entities, so a
 // text with more tags than its kind ever has, or with entities of its own, is refused unread.
@@ -11,6 +33,10 @@ inline std::unique_ptr<juce::XmlElement> ParseUntrustedXml (const juce::String& 
     const auto* bytes = text.toRawUTF8();
 
     if (std::count (bytes, bytes + text.getNumBytesAsUTF8(), '<') > mostTags || text.containsIgnoreCase ("<!ENTITY"))
+        return {};
+
+    // The parser never gets past text that follows a processing instruction inside an element.
+    if (SkipXmlProlog (bytes).find ("<?") != std::string_view::npos)
         return {};
 
     // For a text that ends inside its first tag the parser answers an element, and notes no error.

@@ -1,6 +1,7 @@
 #include "wrapper/UpdateChecker.h"
 
 #include "wrapper/Paths.h"
+#include "wrapper/Product.h"
 #include "wrapper/UntrustedXml.h"
 #include "wrapper/WebClient.h"
 
@@ -63,6 +64,8 @@ juce::String DescribeUpdateError (Delegate::UpdateError error)
         case Delegate::UpdateError::Server: return "There was an error contacting the update server.";
         case Delegate::UpdateError::Parse: return "There was an error reading update information.";
         case Delegate::UpdateError::Cancelled: return "Update check was cancelled.";
+        case Delegate::UpdateError::NoAddress:
+            return juce::String ("This build of ") + Product::name + " has no address for its updates.";
     }
 
     return "There was an error checking update information.";
@@ -122,7 +125,7 @@ void PluginWrapperUpdateChecker::TriggerUpdateCheck (bool manual)
     }
     else if (manual)
     {
-        OnUpdateError (UpdateError::Server);
+        OnUpdateError (UpdateError::NoAddress);
     }
 }
 

@@ -28,7 +28,8 @@ public:
     {
         Server = 0,
         Parse = 1,
-        Cancelled = 2
+        Cancelled = 2,
+        NoAddress = 3
     };
 
     virtual ~Delegate() = default;

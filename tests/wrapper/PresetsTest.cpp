@@ -108,6 +108,8 @@ TEST_F (Presets, FilesRoundTripAndFaultsAreToldApart)
         { text.replace ("<state>", "<state>-"), 5 },
         { text.dropLastCharacters (30), 1 },
         { "", 1 },
+        { "<a><?x?>t</a>", 1 },
+        { "<?xml version='1.0'?> <!-- <? --> <?style?> <pluginstate/>", 7 },
         { juce::String::repeatedString ("<pluginstate>", 200000), 1 },
         { "<!DOCTYPE a [<!ENTITY e \"&e;&e;\">]><pluginstate version=\"&e;\"/>", 1 },
     };

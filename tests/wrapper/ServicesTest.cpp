@@ -273,7 +273,7 @@ TEST_F (UpdateCheckThreads, OffersTheHighestVersionForThisSystem)
         { 200, Feed (Item ("1.0.0.27.0")), "none" },
     };
 
-    EXPECT_EQ (Check (""), "error 0");
+    EXPECT_EQ (Check (""), "error 3");
 
     for (const auto& [status, feed, expected] : cases)
     {

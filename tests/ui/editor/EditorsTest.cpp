@@ -226,7 +226,7 @@ TEST_F (Editors, PresetsAreSavedListedAndSteppedThrough)
     one.GetCombo().setSelectedId (2, juce::sendNotificationSync);
     EXPECT_EQ (shows(), Shown ("Bass-Sub-Low", 0.5f));
     one.plugin.setCurrentProgram (0);
-    EXPECT_EQ (shows(), Shown ("Bass-Deep", 0.25f));
+    EXPECT_TRUE (RunMessagesUntil ([&] { return shows() == Shown ("Bass-Deep", 0.25f); }));
     EXPECT_EQ (AnswerBox(), "");
 }
 
@@ -313,6 +313,7 @@ TEST_F (Editors, AnUpdateIsOfferedOnScreenAndOnlyAQuestionGetsOtherAnswers)
         { std::nullopt, "You are running the latest version of Spindra II." },
         { Error::Parse, "Could not check for updates." },
         { Error::Server, "There was an error contacting the update server." },
+        { Error::NoAddress, "This build of Spindra II has no address for its updates." },
     };
 
     for (const auto& [error, text] : cases)
