@@ -17,6 +17,8 @@
 #include "legacy/BrasmoorPatchLibrary.h"
 #include "legacy/LegacyText.h"
 
+#include <unordered_map>
+
 namespace
 {
 using Legacy::Scan;
@@ -105,22 +107,47 @@ BrasmoorPatchGroup::BrasmoorPatchGroup (const std::string& folderName, const std
     RebuildProgramTable();
 }
 
-template <class... Dump>
-BrasmoorPatchGroup& BrasmoorPatchLibrary::ImportGroup (std::string_view wantedName, const Dump&... dump)
+/** Hands out "Pads", "Pads 1", "Pads 2" and so on, passing over what is taken, without trying any of them twice. */
+class BrasmoorPatchLibrary::UnusedNames
 {
-    std::string name (wantedName);
-    for (int suffix = 1; HasGroupNamed (name); ++suffix)
-        name = std::string (wantedName) + " " + std::to_string (suffix);
+public:
+    explicit UnusedNames (const std::vector<std::string>& taken)
+    {
+        for (const auto& name : taken)
+            lastSuffixes.emplace (name, 0);
+    }
 
-    auto& group = AddGroup (name, dump...);
+    std::string Take (const std::string& wanted)
+    {
+        auto name = wanted;
+        while (! lastSuffixes.emplace (name, 0).second)
+            name = wanted + " " + std::to_string (++lastSuffixes[wanted]);
+        return name;
+    }
+
+private:
+    std::unordered_map<std::string, int> lastSuffixes; // of every name that is taken
+};
+
+template <class... Dump>
+BrasmoorPatchGroup& BrasmoorPatchLibrary::ImportGroup (UnusedNames& names, std::string_view wantedName,
+                                                       const Dump&... dump)
+{
+    auto& group = AddGroup (names.Take (std::string (wantedName)), dump...);
     group.SetModified (1);
     return group;
 }
 
 std::string_view BrasmoorPatchLibrary::ImportGroupDump (std::string_view text)
 {
+    UnusedNames names (groupNames);
+    return ImportGroupDump (names, text);
+}
+
+std::string_view BrasmoorPatchLibrary::ImportGroupDump (UnusedNames& names, std::string_view text)
+{
     if (const auto item = TakeItem (text, groupItem))
-        ImportGroup (item->name, item->content);
+        ImportGroup (names, item->name, item->content);
     return text;
 }
 
@@ -129,6 +156,7 @@ std::string BrasmoorPatchLibrary::ImportBlocks (std::string_view text)
     const std::string error = "The imported file contained errors.";
     std::string status;
     int64_t groupsAnnounced = 0;
+    UnusedNames names (groupNames);
 
     while (! text.empty())
     {
@@ -143,7 +171,7 @@ std::string BrasmoorPatchLibrary::ImportBlocks (std::string_view text)
             for (auto sizeBefore = std::string_view::npos; count > 0 && text.size() != sizeBefore; --count)
             {
                 sizeBefore = text.size();
-                text = ImportGroupDump (text);
+                text = ImportGroupDump (names, text);
             }
 
             if (TakeLine (text).rfind ("End Multi Group:", 0) != 0)
@@ -157,7 +185,7 @@ std::string BrasmoorPatchLibrary::ImportBlocks (std::string_view text)
             if (! items)
                 return error;
 
-            const auto& group = ImportGroup (groupName, *items);
+            const auto& group = ImportGroup (names, groupName, *items);
             status = DescribeImport (int64_t (group.categories.size()), "Category", "Categories");
         }
         else if (Scan (line, "Multi Patch: %", count))
@@ -171,7 +199,7 @@ std::string BrasmoorPatchLibrary::ImportBlocks (std::string_view text)
                 continue;
             }
 
-            const auto& group = ImportGroup (groupName, categoryName, *items);
+            const auto& group = ImportGroup (names, groupName, categoryName, *items);
             status = DescribeImport (int64_t (group.categories.front()->patches.size()), "Patch", "Patches");
         }
         else if (status.empty() || status == error)

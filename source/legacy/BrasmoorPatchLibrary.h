@@ -125,7 +125,10 @@ private:
         return *groups.back();
     }
 
+    class UnusedNames;
+
     template <class... Dump>
-    BrasmoorPatchGroup& ImportGroup (std::string_view wantedName, const Dump&... dump);
+    BrasmoorPatchGroup& ImportGroup (UnusedNames&, std::string_view wantedName, const Dump&... dump);
+    std::string_view ImportGroupDump (UnusedNames&, std::string_view text);
     std::string ImportBlocks (std::string_view text);
 };

@@ -200,6 +200,22 @@ TEST_F (Library, ImportsSayHowTheyWent)
     }
 }
 
+TEST_F (Library, ThousandsOfGroupsOfOneNameAreNumberedInAMoment)
+{
+    constexpr int count = 20000;
+    auto groups = Item ("Group", "A 2");
+    for (int i = 1; i < count; ++i)
+        groups += Item ("Group", "A");
+
+    const auto start = std::clock();
+    const auto names = Import (header + Block ("Group", count, groups)).groupNames;
+    EXPECT_LT (std::clock() - start, 2 * CLOCKS_PER_SEC);
+
+    ASSERT_EQ (names.size(), size_t (count));
+    EXPECT_THAT (std::vector (names.begin(), names.begin() + 4), ElementsAre ("A 2", "A", "A 1", "A 3"));
+    EXPECT_EQ (names.back(), "A 19999");
+}
+
 TEST_F (Library, AFullDiskLeavesTheOldLibraryAndTheMarks)
 {
     factory.Write ("defaultLibrary", factoryDump);
