@@ -316,6 +316,23 @@ TEST_F (PluginModel, NumberEntryIsReadFromTheTexts)
     EXPECT_EQ (Get ("Parameter 3")->GetNumericInputDisplayData()->GetNumDecimals(), 2);
 }
 
+TEST_F (PluginModel, NumberEntryLooksPastAPrefixAndAnInfiniteEnd)
+{
+    const auto describe = [] (auto entry)
+    { return std::tuple (entry->GetMinimum(), entry->GetMaximum(), entry->GetNumDecimals(), entry->GetUnit()); };
+
+    p3.toText = [] (float value) { return "x" + juce::String (1.25 + 4 * value, 2); };
+    const auto speed = Get ("Parameter 3")->GetNumericInputDisplayData();
+    EXPECT_EQ (describe (speed), std::tuple (1.25, 5.25, 2, "x"));
+    EXPECT_EQ (speed->GetValueForText ("x2.00"), 2);
+
+    p3.toText = [] (float value) { return value == 0 ? "-oo" : juce::String (20 * std::log10 (2 * value), 1) + " dB"; };
+    const auto level = Get ("Parameter 3")->GetNumericInputDisplayData();
+    EXPECT_EQ (describe (level), std::tuple (-54, 6, 1, " dB"));
+    EXPECT_EQ (level->GetValueForText ("-oo"), -54);
+    EXPECT_NEAR (level->GetCoarseStep(), 0.1, 1e-9);
+}
+
 TEST_F (PluginModel, CachedReadsNeverReachThePlugin)
 {
     Heard<> knob (Get ("Invert/Parameter/Named/P3"));

@@ -7,11 +7,37 @@ namespace
 /** Blanks stay: "1.50 kHz" has the unit " kHz". */
 juce::String GetUnitOf (const juce::String& text) { return text.removeCharacters ("+-0123456789."); }
 
-/** What stands between the point and the unit; below 0 for a text that has a point but no unit. */
+constexpr auto digits = "0123456789";
+
+bool HasNumber (const juce::String& text) { return text.containsAnyOf (digits); }
+
+/** The text from its first number on: "2.00" of "x2.00". */
+juce::String SkipToNumber (const juce::String& text)
+{
+    auto start = text.indexOfAnyOf (digits);
+    for (const auto lead : { '.', '-' })
+        if (start > 0 && text[start - 1] == juce::juce_wchar (lead))
+            --start;
+    return text.substring (start);
+}
+
 int GetDecimalsOf (const juce::String& text)
 {
-    const auto point = text.indexOfChar ('.');
-    return point < 0 ? 0 : text.indexOf (GetUnitOf (text)) - point - 1;
+    const auto number = SkipToNumber (text).trimCharactersAtStart ("-").trimCharactersAtStart (digits);
+    return number.startsWithChar ('.') ? number.substring (1).initialSectionContainingOnly (digits).length() : 0;
+}
+
+/** The text of an end of the range; where that has no number, as "-oo", of the nearest step that has one. */
+juce::String GetFiniteText (ElementInterface& parameter, double end, double step)
+{
+    constexpr int mostSteps = 100;
+
+    for (int count = 0; count < mostSteps; ++count)
+        if (const auto text = parameter.GetTextForValue (parameter.GetValueRange().Clamp (end + count * step));
+            HasNumber (text))
+            return text;
+
+    return parameter.GetTextForValue (end);
 }
 
 /** The power of ten that turns a number in the unit of the text into one in the given unit. */
@@ -26,8 +52,9 @@ int GetUnitExponent (const juce::String& unit, const juce::String& text)
 PluginNumericInputDisplayData::PluginNumericInputDisplayData (ElementInterface& parameter)
 {
     const auto range = parameter.GetValueRange();
-    const auto lowText = parameter.GetTextForValue (range.min);
-    const auto highText = parameter.GetTextForValue (range.max);
+    const auto lowText = GetFiniteText (parameter, range.min, parameter.GetIncrement (false));
+    const auto highText = GetFiniteText (parameter, range.max, -parameter.GetIncrement (false));
+    const auto beginsInfinite = ! HasNumber (parameter.GetTextForValue (range.min));
 
     unit = GetUnitOf (lowText);
     minimum = GetValueForText (lowText);
@@ -35,10 +62,13 @@ PluginNumericInputDisplayData::PluginNumericInputDisplayData (ElementInterface& 
     decimals =
         std::max (0, std::max (GetDecimalsOf (lowText), GetDecimalsOf (highText)) - GetUnitExponent (unit, highText));
 
-    // A step too small to show in the text becomes one digit at the given place.
+    // Steps next to infinity are vast, so those are measured at the other end. One too small to show in the text
+    // becomes one digit at the given place.
     const auto getStep = [&] (bool coarse, int place)
     {
-        const auto step = GetValueForText (parameter.GetTextForValue (parameter.GetIncrement (coarse))) - minimum;
+        const auto numberAt = [&] (double value) { return GetValueForText (parameter.GetTextForValue (value)); };
+        const auto increment = parameter.GetIncrement (coarse);
+        const auto step = beginsInfinite ? maximum - numberAt (range.max - increment) : numberAt (increment) - minimum;
         return step != 0 ? step : 1 / std::pow (10.0, place);
     };
 
@@ -48,5 +78,8 @@ PluginNumericInputDisplayData::PluginNumericInputDisplayData (ElementInterface& 
 
 double PluginNumericInputDisplayData::GetValueForText (const juce::String& text)
 {
-    return text.getDoubleValue() * std::pow (10.0, GetUnitExponent (unit, text));
+    if (! HasNumber (text))
+        return text.trim().startsWithChar ('-') ? minimum : maximum;
+
+    return SkipToNumber (text).getDoubleValue() * std::pow (10.0, GetUnitExponent (unit, text));
 }

@@ -19,6 +19,6 @@ public:
 
 private:
     juce::String unit;
-    double minimum, maximum, coarseStep, fineStep;
+    double minimum = 0, maximum = 0, coarseStep, fineStep;
     int decimals;
 };

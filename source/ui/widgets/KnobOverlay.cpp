@@ -2,6 +2,29 @@
 #include "ui/touch/knobs/Faders.h"
 #include "ui/widgets/TouchWidget.h"
 
+namespace
+{
+/** The control does not know the unit of the element whose text it shows, so it takes no typed number. */
+template <class Overlay>
+class MostKeyPressSwallower : public Overlay
+{
+public:
+    using Overlay::Overlay;
+
+    void ProcessKeypadKey (int key) override
+    {
+        if (key == KeypadKey::enter)
+            this->closeRequested.Emit();
+    }
+};
+
+template <class Overlay, class... Arguments>
+std::unique_ptr<TouchSliderOverlay> Make (const Arguments&... arguments)
+{
+    return std::make_unique<MostKeyPressSwallower<Overlay>> (arguments...);
+}
+} // namespace
+
 /** A large knob, bar or fader in the middle of the screen. */
 class TouchConnectableKnobOverlay : public TouchConnectableOverlay
 {
@@ -65,16 +88,16 @@ private:
         const auto& setup = data.setup;
         switch (data.overlayType)
         {
-            case Type::KnobWithHeader: return std::make_unique<TouchKnobWithHeaderOverlay> ("", setup);
-            case Type::HorizontalBarSlider: return std::make_unique<TouchHorizontalBarSliderOverlay> ("", setup);
-            case Type::FaderCapGeneric: return std::make_unique<TouchFaderCapGenericOverlay> (setup);
-            case Type::FaderCapMidi: return std::make_unique<TouchFaderCapMidiOverlay> (setup);
-            case Type::FaderCapVolume: return std::make_unique<TouchFaderCapVolumeOverlay> (setup);
-            case Type::FaderThresholdArrow: return std::make_unique<TouchFaderThresholdArrowOverlay> (setup);
-            case Type::FaderCapMinimal: return std::make_unique<TouchFaderCapMinimalOverlay> (setup);
+            case Type::KnobWithHeader: return Make<TouchKnobWithHeaderOverlay> ("", setup);
+            case Type::HorizontalBarSlider: return Make<TouchHorizontalBarSliderOverlay> ("", setup);
+            case Type::FaderCapGeneric: return Make<TouchFaderCapGenericOverlay> (setup);
+            case Type::FaderCapMidi: return Make<TouchFaderCapMidiOverlay> (setup);
+            case Type::FaderCapVolume: return Make<TouchFaderCapVolumeOverlay> (setup);
+            case Type::FaderThresholdArrow: return Make<TouchFaderThresholdArrowOverlay> (setup);
+            case Type::FaderCapMinimal: return Make<TouchFaderCapMinimalOverlay> (setup);
             case Type::Slider: break;
         }
-        return std::make_unique<TouchSliderOverlay> (setup);
+        return Make<TouchSliderOverlay> (setup);
     }
 
     // A new name alone waits for the next change.

@@ -38,8 +38,12 @@ private:
         if (limits && (changes & (rangeChange | enabledChange)))
             Configure (*limits);
 
-        const auto number = limits ? limits->GetValueForText (element->GetDisplayString()) : element->GetValue();
-        editor.SetValue (float (number), Notification::None);
+        const auto text = element->GetDisplayString();
+        editor.SetValue (float (limits ? limits->GetValueForText (text) : element->GetValue()), Notification::None);
+
+        // "-oo" lies below every number, and is shown as it is.
+        editor.minText = limits && ! text.containsAnyOf ("0123456789") ? text : juce::String();
+        editor.OnValueChanged();
     }
 
     void Configure (Limits& limits)

@@ -137,7 +137,9 @@ TEST_F (Touch, EveryKnobOverlayWritesAndCloses)
         EXPECT_THAT (model.TakeLog(), testing::MatchesRegex ("P begin(, P [0-9.]+)+, P end"));
         EXPECT_EQ (Get<TouchSliderBase>().valueLabel.getText(), p.GetDisplayString());
 
+        Get<TouchSliderBase>().ProcessKeypadKey (5);
         Get<TouchSliderBase>().ProcessKeypadKey (KeypadKey::enter);
+        EXPECT_EQ (model.TakeLog(), "");
         EXPECT_EQ (TakeActions(), "close");
     }
 }
