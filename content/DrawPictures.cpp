@@ -106,6 +106,41 @@ const Point dialCentre (480, 216);
 constexpr float dialRadius = 150, dialSweep = 312 * pi / 180; // as far as the page turns a rotating image
 constexpr float reelRadius = 104, tapeRadius = 78;
 
+/** The flange alone: the tape shows through its three windows. */
+void DrawReel (Graphics& g, Point centre)
+{
+    constexpr float hubRadius = 34, windowEnd = 90, windowAngle = 1.25f;
+
+    Path flange;
+    flange.setUsingNonZeroWinding (false);
+    flange.addEllipse (Circle (centre, reelRadius - 1));
+    Path windows;
+    for (int i = 0; i < 3; ++i)
+    {
+        const auto middle = float (i) * 2 * pi / 3;
+        windows.addPieSegment (Circle (centre, windowEnd), middle - windowAngle / 2, middle + windowAngle / 2,
+                               (hubRadius + 6) / windowEnd);
+    }
+    flange.addPath (windows);
+
+    juce::ColourGradient spun (Palette::metal.brighter (0.3f), centre, Palette::metal.darker (0.45f),
+                               centre.translated (reelRadius, 0), true);
+    spun.addColour (0.9, Palette::metal.darker (0.2f));
+    g.setGradientFill (spun);
+    g.fillPath (flange);
+    Stroke (g, windows, 1, white.withAlpha (0.45f));
+    Stroke (g, Arc (centre, reelRadius - 2, 0, 2 * pi), 2, Palette::metal.brighter (0.2f));
+
+    FillDisc (g, centre, hubRadius - 8, Palette::chassis, Palette::chassis);
+    Stroke (g, Arc (centre, hubRadius - 13, 0, 2 * pi), 1.5f, Palette::accent);
+    for (int i = 0; i < 3; ++i)
+    {
+        const auto between = (float (i) + 0.5f) * 2 * pi / 3;
+        Stroke (g, Spoke (centre, 0, 11, between), 5, Palette::metal);
+        FillDisc (g, centre.getPointOnCircumference (64, between), 3, Palette::darkMetal, Palette::darkMetal);
+    }
+}
+
 void DrawTapePath (Graphics& g, Point reel, Point roller)
 {
     constexpr float rollerRadius = 11, tapeLevel = 13;
@@ -124,6 +159,7 @@ void DrawTapePath (Graphics& g, Point reel, Point roller)
     g.setColour (black.withAlpha (0.16f));
     for (auto winding = 30.0f; winding < tapeRadius; winding += 3)
         g.drawEllipse (Circle (reel, winding), 0.8f);
+    DrawReel (g, reel);
 
     FillDisc (g, roller, rollerRadius, Palette::metal, Palette::darkMetal);
     FillDisc (g, roller, 4, Palette::well, Palette::darkMetal);
@@ -161,42 +197,6 @@ void DrawBackground (Graphics& g, Area page)
 
     Print (g, "8 S BEHIND", { 250, 371, 84, 16 }, 11, Palette::faintPrint, Justification::centredRight);
     Print (g, "LIVE", { 628, 371, 84, 16 }, 11, Palette::faintPrint, Justification::centredLeft);
-}
-
-/** The flange alone: the tape shows through its three windows. Its light is even, since it turns. */
-void DrawReel (Graphics& g, Area area)
-{
-    const auto centre = area.getCentre();
-    constexpr float hubRadius = 34, windowEnd = 90, windowAngle = 1.25f;
-
-    Path flange;
-    flange.setUsingNonZeroWinding (false);
-    flange.addEllipse (Circle (centre, reelRadius - 1));
-    Path windows;
-    for (int i = 0; i < 3; ++i)
-    {
-        const auto middle = float (i) * 2 * pi / 3;
-        windows.addPieSegment (Circle (centre, windowEnd), middle - windowAngle / 2, middle + windowAngle / 2,
-                               (hubRadius + 6) / windowEnd);
-    }
-    flange.addPath (windows);
-
-    juce::ColourGradient spun (Palette::metal.brighter (0.3f), centre, Palette::metal.darker (0.45f),
-                               centre.translated (reelRadius, 0), true);
-    spun.addColour (0.9, Palette::metal.darker (0.2f));
-    g.setGradientFill (spun);
-    g.fillPath (flange);
-    Stroke (g, windows, 1, white.withAlpha (0.45f));
-    Stroke (g, Arc (centre, reelRadius - 2, 0, 2 * pi), 2, Palette::metal.brighter (0.2f));
-
-    FillDisc (g, centre, hubRadius - 8, Palette::chassis, Palette::chassis);
-    Stroke (g, Arc (centre, hubRadius - 13, 0, 2 * pi), 1.5f, Palette::accent);
-    for (int i = 0; i < 3; ++i)
-    {
-        const auto between = (float (i) + 0.5f) * 2 * pi / 3;
-        Stroke (g, Spoke (centre, 0, 11, between), 5, Palette::metal);
-        FillDisc (g, centre.getPointOnCircumference (64, between), 3, Palette::darkMetal, Palette::darkMetal);
-    }
 }
 
 void DrawNeedle (Graphics& g, Area area)
@@ -382,7 +382,6 @@ private:
 void DrawAll (const PictureFolder& pictures)
 {
     pictures.Add ("Background", 960, 608, DrawBackground);
-    pictures.Add ("Reel", 2 * reelRadius, 2 * reelRadius, DrawReel);
     pictures.Add ("Needle", 2 * dialRadius, 2 * dialRadius, DrawNeedle);
     pictures.AddOnAndOff ("Stop", 224, 224, DrawStop);
     pictures.AddOnAndOff ("Rewind", 176, 48, DrawWindingKey, "REWIND", -1.0f);

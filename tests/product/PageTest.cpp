@@ -112,19 +112,21 @@ TEST_F (Page, EveryKnobIsDraggedWheeledAndReturnedToItsDefault)
         const auto initial = parameter.getValue();
         const auto initialText = GetNumber (dial).getText();
         const auto direction = initial < 0.5f ? 1 : -1;
+        const auto isTime = juce::String (dial).endsWith ("Time"); // a pixel and a notch are 8 ms
+        const auto dragged = isTime ? 0.05 : 0.2, wheeled = dragged + (isTime ? 0.001 : 0.03);
 
         DragUp (GetKnob (dial), 50 * direction);
         EXPECT_EQ (TakeRecording (dial), "(vv)");
-        EXPECT_NEAR (parameter.getValue(), initial + 0.2 * direction, 0.001);
+        EXPECT_NEAR (parameter.getValue(), initial + dragged * direction, 0.001);
 
         hand.Move (hand.Find (GetKnob (dial)).x, hand.Find (GetKnob (dial)).y);
         hand.Turn (0.2f * float (direction));
         EXPECT_EQ (TakeRecording (dial), "(v)");
-        EXPECT_NEAR (parameter.getValue(), initial + 0.23 * direction, 0.001);
+        EXPECT_NEAR (parameter.getValue(), initial + wheeled * direction, 0.0005);
 
         DragUp (GetNumber (dial), 20 * direction);
         EXPECT_EQ (TakeRecording (dial), "(vv)");
-        EXPECT_NEAR (GetKnob (dial).getValue(), initial + 0.25 * direction, 0.001);
+        EXPECT_NEAR (GetKnob (dial).getValue(), initial + (wheeled + 0.02) * direction, 0.001);
         EXPECT_EQ (GetNumber (dial).getText(), parameter.getCurrentValueAsText());
 
         hand.Hold (juce::ModifierKeys::altModifier);
@@ -139,19 +141,13 @@ TEST_F (Page, EveryKnobIsDraggedWheeledAndReturnedToItsDefault)
 TEST_F (Page, EveryValueIsTyped)
 {
     const std::tuple<juce::String, juce::String, juce::String> cases[] {
-        { "Stop Time", "350", "350 ms" },
-        { "Stop Time", "1.5", "1.50 s" },
-        { "Start Time", "10 ms", "20 ms" },
-        { "Start Time", "99999", "8.00 s" },
-        { "Max Rewind Speed", "3", "x3.00" },
-        { "Max Fast Forward Speed", "x2.5", "x2.50" },
-        { "Rewind Acceleration", "40", "40 %" },
-        { "Fast Forward Acceleration", "-5", "0 %" },
-        { "Hysteresis", "29", "29 %" },
-        { "Dry/Wet", "53", "53 %" },
-        { "Volume", "-6", "-6.0 dB" },
-        { "Volume", "2.5", "2.5 dB" },
-        { "Volume", "0", "0.0 dB" },
+        { "Stop Time", "350", "350 ms" },        { "Stop Time", "1.5", "1.50 s" },
+        { "Start Time", "10 ms", "20 ms" },      { "Start Time", "99999", "8.00 s" },
+        { "Max Rewind Speed", "3", "x3.00" },    { "Max Fast Forward Speed", "x2.5", "x2.50" },
+        { "Rewind Acceleration", "40", "40 %" }, { "Fast Forward Acceleration", "-5", "0 %" },
+        { "Hysteresis", "29", "29 %" },          { "Dry/Wet", "53", "53 %" },
+        { "Volume", "-6", "-6.0 dB" },           { "Volume", "-oo", "-oo" },
+        { "Volume", "2.5", "2.5 dB" },           { "Volume", "0", "0.0 dB" },
     };
     for (const auto& [dial, typed, shown] : cases)
     {
@@ -232,14 +228,11 @@ TEST_F (Page, EveryListOffersItsChoicesInAMenu)
     }
 }
 
-TEST_F (Page, TheReelsAndTheNeedleCannotBeTurnedByHand)
+TEST_F (Page, TheNeedleCannotBeTurnedByHand)
 {
     auto& needle = *FindAll<TouchKnobWithoutHeader> (Find ("Needle")).at (0);
-    auto& reel = *FindAll<TouchKnobWithoutHeader> (Find ("Left Reel")).at (0);
     ASSERT_TRUE (RunMessagesUntil ([&] { return needle.value.Get() == 1; }));
 
     DragUp (needle, -80, { -135, 0 }); // beside the stop
-    DragUp (reel, 80);
     EXPECT_EQ (needle.value.Get(), 1);
-    EXPECT_EQ (reel.value.Get(), 0);
 }

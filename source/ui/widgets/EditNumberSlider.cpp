@@ -93,10 +93,18 @@ private:
     {
         // The text that was shown is rounded: writing it back would move the value.
         const auto text = textEditor.getText();
-        if (text != getText() && text.containsAnyOf ("0123456789"))
+        if (text != getText() && NamesAValue (text))
             WriteInGesture (*element, element->GetValueRange().Clamp (ToValue (text)));
 
         hideEditor (true);
+    }
+
+    // The low end of a level has no digits: "-oo".
+    bool NamesAValue (const juce::String& text) const
+    {
+        const auto lowest = element->GetTextForValue (element->GetValueRange().min).trim();
+        return text.containsAnyOf ("0123456789")
+               || (element->HasValueForText() && lowest.isNotEmpty() && text.trim() == lowest);
     }
 
     double ToValue (const juce::String& text) const

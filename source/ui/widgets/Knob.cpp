@@ -45,7 +45,8 @@ public:
 
     ConnectableKnob (const Data& data, const WidgetContext& context)
         : ConnectableComponent (data.name, context), knob (0, context.assets.GetFilmStrip (data.filmStrip), &shown),
-          element (context.GetElement (data.handleName), [this] (int) { ShowElement(); })
+          element (context.GetElement (data.handleName), [this] (int) { ShowElement(); }),
+          isGearedDown (data.sensitivityScale > 1)
     {
         using Slider = juce::Slider;
         constexpr Slider::SliderStyle styles[] { Slider::RotaryHorizontalDrag, Slider::RotaryVerticalDrag,
@@ -70,9 +71,18 @@ private:
     void mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override
     {
         if (knob.isEnabled() && element->IsEditable())
-            knob.juce::Slider::mouseWheelMove (event.getEventRelativeTo (&knob), wheel);
+            knob.juce::Slider::mouseWheelMove (event.getEventRelativeTo (&knob), isGearedDown ? Least (wheel) : wheel);
         else
             ConnectableComponent::mouseWheelMove (event, wheel);
+    }
+
+    // However little the wheel turns, the slider moves by one step.
+    static juce::MouseWheelDetails Least (juce::MouseWheelDetails wheel)
+    {
+        constexpr auto nextToNothing = 1e-6f;
+        wheel.deltaX *= nextToNothing;
+        wheel.deltaY *= nextToNothing;
+        return wheel;
     }
 
     // The knob moves in steps, and a default may lie between two. The nearest step stands for it.
@@ -107,6 +117,7 @@ private:
 
     FilmStripKnobWithReset knob;
     Binding<> element;
+    const bool isGearedDown; // for fine work, which the wheel must not spoil
 };
 
 WidgetType KnobType() { return DescribeWidget<ConnectableKnob> ("GuiKnob"); }
