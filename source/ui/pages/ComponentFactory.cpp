@@ -140,11 +140,15 @@ void Preload (PageAssets& assets, Nesting& nesting, const juce::File& folder, co
         return component.record->PreloadAssets (assets, folder);
 
     const auto& [definition, ownFolder] = entry->second;
+    assets.origin = definition.origin + ": \"backgroundData\"";
     assets.PreloadFilmStrip (1, definition.backgroundData.focussed.image, ownFolder);
     assets.PreloadFilmStrip (1, definition.backgroundData.unfocussed.image, ownFolder);
 
     for (const auto& child : definition.componentsData)
+    {
+        assets.origin = definition.Locate (child);
         Preload (assets, nesting, ownFolder, child.componentData);
+    }
     nesting.Leave();
 }
 

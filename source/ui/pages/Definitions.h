@@ -30,8 +30,14 @@ struct CustomComponentDefinition
     unsigned repeats = 1;
     CustomComponent::Backgrounds backgroundData;
     std::vector<ChildComponentDefinition> componentsData;
+    juce::String origin; // its file and its key there, for messages
 
     void Load (const Node&);
+
+    juce::String Locate (const ChildComponentDefinition& child) const
+    {
+        return origin + ": " + child.componentData.record->name.quoted();
+    }
 
     /** How many copies of the children stand side by side. */
     unsigned GetNumCopies() const { return componentsData.empty() ? 1 : std::max (1u, repeats); }

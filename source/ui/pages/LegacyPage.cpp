@@ -4,6 +4,7 @@
 #include "ui/controls/NumberLabel.h"
 #include "ui/pages/ComponentFactory.h"
 #include "ui/widgets/PictureFiles.h"
+#include "wrapper/Complaint.h"
 #include "wrapper/UntrustedXml.h"
 
 #include <nlohmann/json.hpp>
@@ -103,8 +104,8 @@ Json MakeEntries (const std::map<juce::String, Json>& map)
 class Converter
 {
 public:
-    Converter (const Xml& panels, const juce::File& pictureFolder)
-        : folder (pictureFolder), backgroundColour (GetColour (panels, "BackgroundColor"))
+    Converter (const Xml& panels, const juce::File& pageFile)
+        : page (pageFile), backgroundColour (GetColour (panels, "BackgroundColor"))
     {
         for (const auto* panel : panels.getChildWithTagNameIterator ("Panel"))
             AddPanel (*panel);
@@ -151,9 +152,16 @@ private:
     juce::Rectangle<int> Measure (const Xml& element, const char* child)
     {
         const auto [entry, isNew] = pictureSizes.try_emplace (GetText (element, child));
-        if (const auto file = FindPicture (entry->first, folder); file && isNew)
-            entry->second = DecodePicture (*file).getBounds();
-        return entry->second;
+        auto& [name, size] = *entry;
+        if (! isNew || name.isEmpty())
+            return size;
+
+        if (const auto file = FindPicture (name, page.getParentDirectory()))
+            size = DecodePicture (*file).getBounds();
+        if (size.isEmpty())
+            Complain (page.getFullPathName().quoted() + ": <" + element.getTagName() + "> <" + child + ">: the picture "
+                      + name.quoted() + " cannot be read");
+        return size;
     }
 
     /** Panels with the same "XOffset" stand above each other in one tab. */
@@ -278,7 +286,7 @@ private:
                     slider.GetStatedArea());
     }
 
-    const juce::File folder;
+    const juce::File page;
     const std::string backgroundColour;
     std::map<juce::String, juce::Rectangle<int>> pictureSizes;
     std::map<int, juce::String> columns;
@@ -289,12 +297,12 @@ private:
 };
 } // namespace
 
-nlohmann::json ConvertLegacyPage (const std::string& xml, const juce::File& folder)
+nlohmann::json ConvertLegacyPage (const std::string& xml, const juce::File& pageFile)
 {
     const auto root = ParseUntrustedXml (juce::String::createStringFromData (xml.data(), int (xml.size())), mostTags);
     const auto* panels = root != nullptr ? root->getChildByName ("Panels") : nullptr;
     if (panels == nullptr)
         throw std::runtime_error ("XML file is invalid");
 
-    return Converter (*panels, folder).GetDocument();
+    return Converter (*panels, pageFile).GetDocument();
 }

@@ -65,11 +65,10 @@ void OffsetInfo::Load (const Node& node)
 PageData::PageData (const juce::File& file)
 {
     const auto text = ReadPageText (file);
-    const auto folder = file.getParentDirectory();
-    const auto document = file.hasFileExtension (".xml") ? ConvertLegacyPage (text, folder) : ParsePageText (text);
+    const auto document = file.hasFileExtension (".xml") ? ConvertLegacyPage (text, file) : ParsePageText (text);
 
     Node (document).Read ("pageData", *this);
-    componentDefinitions.folder = folder;
+    componentDefinitions.folder = file.getParentDirectory();
 }
 
 void PageData::Load (const Node& node)

@@ -18,10 +18,10 @@ juce::File Resolve (const juce::File& file)
 class DefinitionCollector
 {
 public:
-    explicit DefinitionCollector (const ComponentDefinitions& ofThePage)
+    explicit DefinitionCollector (const ComponentDefinitions& ofThePage, const juce::File& pageFile)
         : content (Resolve (ofThePage.folder).getParentDirectory())
     {
-        Add (ofThePage, {});
+        Add (ofThePage, pageFile, {});
 
         while (! waiting.empty())
         {
@@ -40,10 +40,11 @@ private:
         std::string listedBy; // the import that lists it, as a part of a message; empty for the page itself
     };
 
-    void Add (const ComponentDefinitions& block, const std::string& source)
+    void Add (const ComponentDefinitions& block, const juce::File& origin, const std::string& source)
     {
         for (const auto& [name, definition] : block.localComponentDefinitions)
-            definitions.emplace (name, std::pair (definition, block.folder));
+            if (const auto [entry, isNew] = definitions.try_emplace (name, definition, block.folder); isNew)
+                entry->second.first.origin = origin.getFullPathName().quoted() + ": " + name.quoted();
 
         const auto files = block.GetImports();
         for (auto file = files.rbegin(); file != files.rend(); ++file)
@@ -63,7 +64,7 @@ private:
             if (! resolved.isAChildOf (content) && ! resolved.isAChildOf (systemPages))
                 throw std::runtime_error ("the file lies outside the content");
 
-            Add (ComponentDefinitions (import.file), source);
+            Add (ComponentDefinitions (import.file), import.file, source);
         }
         catch (const std::exception& error)
         {
@@ -76,28 +77,37 @@ private:
     std::set<juce::File> visited;
 };
 
-/** A song with thirty instances holds the pictures once. */
-std::shared_ptr<AssetsCache> GetSharedCache()
+/** Such a page still opens, with empty places. */
+void ComplainOfUnknownTypes (const juce::File& pageFile, const std::vector<ComponentData>& tabs,
+                             const ComponentDefinitionMap& definitions)
 {
-    static std::weak_ptr<AssetsCache> shared;
+    const auto check = [&] (const ComponentData& component, const juce::String& where)
+    {
+        const auto* custom = dynamic_cast<const CustomComponent::Data*> (component.record.get());
+        if (custom != nullptr && definitions.count (custom->type) == 0)
+            Complain (where + ": " + custom->type.quoted() + " is neither a widget nor a definition");
+    };
 
-    auto cache = shared.lock();
-    if (cache == nullptr)
-        shared = cache = std::make_shared<AssetsCache>();
-    return cache;
+    for (const auto& tab : tabs)
+        check (tab, pageFile.getFullPathName().quoted() + ": \"tabs\": \"componentName\"");
+
+    for (const auto& [name, entry] : definitions)
+        for (const auto& child : entry.first.componentsData)
+            check (child.componentData, entry.first.Locate (child) + ": \"type\"");
 }
 
 PageDescription Load (const juce::File& pageFile, float scale)
 {
     const auto page = std::make_shared<PageData> (pageFile);
-    const auto definitions =
-        std::make_shared<ComponentDefinitionMap> (DefinitionCollector (page->componentDefinitions).definitions);
-    PageDescription description (GetSharedCache(), page, definitions, scale);
+    const auto definitions = std::make_shared<ComponentDefinitionMap> (
+        DefinitionCollector (page->componentDefinitions, pageFile).definitions);
+    PageDescription description (std::make_shared<AssetsCache>(), page, definitions, scale);
 
     std::vector<ComponentData> tabs;
     description.ForEachTab (PageDescription::everyTab,
                             [&] (TabIndex, TabDescription tab) { tabs.push_back (tab.GetTopComponent()); });
     ComponentFactory::CheckSize (*definitions, tabs);
+    ComplainOfUnknownTypes (pageFile, tabs, *definitions);
 
     description.PreloadAssets();
     return description;

@@ -2,6 +2,7 @@
 
 #include "ui/controls/Pictures.h"
 #include "ui/widgets/PictureFiles.h"
+#include "wrapper/Complaint.h"
 
 namespace
 {
@@ -9,7 +10,10 @@ namespace
 class DeferredPainter : public FilmStripPainter::SharedInterface
 {
 public:
-    DeferredPainter (AssetsCache::FutureImage strip, unsigned frames) : image (std::move (strip)), numFrames (frames) {}
+    DeferredPainter (std::shared_ptr<AssetsCache::Picture> strip, unsigned frames)
+        : image (std::move (strip)), numFrames (frames)
+    {
+    }
 
     void Paint (juce::Graphics& g, juce::Rectangle<int> area, unsigned frame) override
     {
@@ -33,20 +37,45 @@ private:
         return *decoded;
     }
 
-    AssetsCache::FutureImage image;
+    std::shared_ptr<AssetsCache::Picture> image;
     unsigned numFrames;
     std::optional<FilmStripPainter> decoded;
 };
 } // namespace
 
-AssetsCache::FutureImage AssetsCache::GetImage (const juce::File& file)
+juce::Image AssetsCache::Picture::Get()
 {
-    auto& entry = images[file];
+    const auto image = pixels != nullptr ? pixels->Get() : juce::Image();
+    if (image.isNull() && complaint.isNotEmpty())
+        Complain (std::exchange (complaint, {}));
+    return image;
+}
+
+std::shared_ptr<AssetsCache::Picture> AssetsCache::GetPicture (const juce::String& name, const juce::File& folder,
+                                                               const juce::String& origin)
+{
+    const auto file = FindPicture (name, folder);
+    auto& entry = pictures[file ? file->getFullPathName() : name];
+    if (auto held = entry.lock())
+        return held;
+
+    const auto mistake =
+        file ? file->getFullPathName().quoted() + " cannot be read" : name.quoted() + " lies outside the skins";
+    auto picture = std::make_shared<Picture> (
+        Picture { file ? decoder->GetImage (*file) : nullptr, origin + ": the picture " + mistake });
+    entry = picture;
+    return picture;
+}
+
+AssetsCache::FutureImage AssetsCache::Decoder::GetImage (const juce::File& file)
+{
+    const auto twinFile = file.getSiblingFile (file.getFileNameWithoutExtension() + "@2x" + file.getFileExtension());
+
+    auto& entry = images[file.getFullPathName() + "/" + GetFileVersion (file) + "/" + GetFileVersion (twinFile)];
     if (auto held = entry.lock())
         return held;
 
     // The twin is a load of its own, so that a page at its own size never waits for it.
-    const auto twinFile = file.getSiblingFile (file.getFileNameWithoutExtension() + "@2x" + file.getFileExtension());
     const auto twin = twinFile.existsAsFile() ? StartLoad ([twinFile] { return DecodePicture (twinFile); }) : nullptr;
 
     auto future = StartLoad (
@@ -61,10 +90,10 @@ AssetsCache::FutureImage AssetsCache::GetImage (const juce::File& file)
     return future;
 }
 
-AssetsCache::FutureImage AssetsCache::StartLoad (std::function<juce::Image()> load)
+AssetsCache::FutureImage AssetsCache::Decoder::StartLoad (std::function<juce::Image()> load)
 {
     auto future = std::make_shared<FutureObject<juce::Image>> (std::move (load));
-    workers->addJob (
+    workers.addJob (
         [wanted = std::weak_ptr (future)]
         {
             if (const auto held = wanted.lock())
@@ -75,16 +104,15 @@ AssetsCache::FutureImage AssetsCache::StartLoad (std::function<juce::Image()> lo
 
 void PageAssets::PreloadImage (const juce::String& name, const juce::File& folder)
 {
-    if (images.count (name) == 0)
-        if (const auto file = FindPicture (name, folder))
-            images.emplace (name, cache->GetImage (*file));
+    if (name.isNotEmpty() && images.count (name) == 0)
+        images.emplace (name, cache->GetPicture (name, folder, origin));
 }
 
 void PageAssets::PreloadFilmStrip (unsigned numFrames, const juce::String& name, const juce::File& folder)
 {
-    if (filmStrips.count (name) == 0)
-        if (const auto file = FindPicture (name, folder))
-            filmStrips.emplace (name, std::make_shared<DeferredPainter> (cache->GetImage (*file), numFrames));
+    if (name.isNotEmpty() && filmStrips.count (name) == 0)
+        filmStrips.emplace (name,
+                            std::make_shared<DeferredPainter> (cache->GetPicture (name, folder, origin), numFrames));
 }
 
 juce::Image PageAssets::GetImage (const juce::String& name) const

@@ -5,7 +5,8 @@
 
 #include <map>
 
-/** Decodes picture files in the background, each only once for as long as somebody holds the result.
+/** The pictures of one load of a page, each decoded in the background and kept for as long as somebody holds it.
+    Loads share the pixels of a file that has not changed between them: a song with thirty instances holds them once.
 
     A file "knob.png" may have a twin "knob@2x.png" of twice the size, which is drawn in its place wherever the page is
     enlarged. A file that is missing, damaged or absurdly large gives a null image.
@@ -15,19 +16,35 @@ class AssetsCache
 public:
     using FutureImage = std::shared_ptr<FutureObject<juce::Image>>;
 
-    FutureImage GetImage (const juce::File&);
-
-private:
-    FutureImage StartLoad (std::function<juce::Image()>);
-
-    /** One pool for all instances. It ends with the last cache, and so before the library is unloaded. */
-    struct Workers : juce::ThreadPool
+    struct Picture
     {
-        Workers() : juce::ThreadPool (juce::jlimit (1, 4, juce::SystemStats::getNumCpus() / 2)) {}
+        /** Waits for the pixels. Without any, the first call complains. */
+        juce::Image Get();
+
+        FutureImage pixels; // null for a name that leads out of the skins
+        juce::String complaint;
     };
 
-    juce::SharedResourcePointer<Workers> workers;
-    std::map<juce::File, std::weak_ptr<FutureObject<juce::Image>>> images;
+    /** The origin says for a designer where the name stands. */
+    std::shared_ptr<Picture> GetPicture (const juce::String& name, const juce::File& folder,
+                                         const juce::String& origin);
+
+private:
+    /** One for all instances. It ends with the last cache, and so before the library is unloaded. */
+    class Decoder
+    {
+    public:
+        FutureImage GetImage (const juce::File&);
+
+    private:
+        FutureImage StartLoad (std::function<juce::Image()>);
+
+        juce::ThreadPool workers { juce::jlimit (1, 4, juce::SystemStats::getNumCpus() / 2) };
+        std::map<juce::String, std::weak_ptr<FutureObject<juce::Image>>> images; // by file and its version
+    };
+
+    juce::SharedResourcePointer<Decoder> decoder;
+    std::map<juce::String, std::weak_ptr<Picture>> pictures;
 };
 
 /** The pictures of a page by the names that its records use. Records preload them, widgets then pick them up.
@@ -49,8 +66,11 @@ public:
     /** Does not wait: the strip does, when it is first measured or painted. */
     FilmStripPainter GetFilmStrip (const juce::String& name) const;
 
+    /** File and key of the record that preloads next, for the complaint about a picture that cannot be read. */
+    juce::String origin;
+
 private:
     std::shared_ptr<AssetsCache> cache;
-    std::map<juce::String, AssetsCache::FutureImage> images;
+    std::map<juce::String, std::shared_ptr<AssetsCache::Picture>> images;
     std::map<juce::String, FilmStripPainter> filmStrips;
 };

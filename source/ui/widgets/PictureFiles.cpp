@@ -47,3 +47,11 @@ juce::Image DecodePicture (const juce::File& file)
 
     return DecodePicture (bytes);
 }
+
+// JUCE's file times count whole seconds.
+juce::String GetFileVersion (const juce::File& file)
+{
+    std::error_code ignored;
+    const auto written = std::filesystem::last_write_time (ToPath (file), ignored).time_since_epoch().count();
+    return juce::String (written) + " " + juce::String (file.getSize());
+}

@@ -10,5 +10,8 @@
     or pages that hold it. */
 std::optional<juce::File> FindPicture (const juce::String& name, const juce::File& folder);
 
-/** PNG or JPEG. A null image for a file that is missing, damaged or absurdly large. Any thread. */
+/** PNG, JPEG or GIF. A null image for a file that is missing, damaged or absurdly large. Any thread. */
 juce::Image DecodePicture (const juce::File&);
+
+/** A text that is another one after the file was written, replaced or removed. */
+juce::String GetFileVersion (const juce::File&);

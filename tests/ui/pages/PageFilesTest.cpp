@@ -175,6 +175,24 @@ TEST (PageFiles, AMistakeIsNamedWithItsFileAndKey)
     EXPECT_FALSE (PageDataHolder::LoadPageDescription (juce::File ("/nowhere/page.json"), 1).IsValid());
 }
 
+TEST (PageFiles, ALostWidgetIsNamedOnceWithItsFileAndKey)
+{
+    TestContent content;
+    auto json = MakeSamplePage();
+    json["pageData"]["componentDefinitions"]["localComponentDefinitions"].erase (1);
+    const auto description = content.Load (json);
+
+    FakeModel model;
+    for (int opening = 0; opening < 2; ++opening)
+        GuiScriptablePage page (description, model, PageDescription::everyTab, nullptr);
+
+    ASSERT_EQ (content.complaints.size(), 2);
+    EXPECT_THAT (content.complaints[0].toStdString(),
+                 HasSubstr (R"(/page.json": "Main": "Stop": "type": "Switch" is)"));
+    EXPECT_THAT (content.complaints[1].toStdString(),
+                 testing::ContainsRegex (R"(/page.json": "Main": "Pad": the picture ".*/dot.png" cannot be read)"));
+}
+
 TEST (PageFiles, CutOrPoisonedFilesAreRefusedOrOpen)
 {
     TestContent content;
@@ -290,6 +308,7 @@ TEST (PageFiles, PanelsOfTheOlderFormBecomeTabs)
                                                "page.xml");
 
     ASSERT_EQ (ListTabs (description, PageDescription::everyTab), "Panel 3,4 0") << description.GetMistake();
+    EXPECT_THAT (content.complaints[0].toStdString(), HasSubstr (R"(<Knob> <Image>: the picture "missing.png")"));
     const auto tab = description.GetTabDescription ({ 2, 3 });
     EXPECT_EQ (tab.tabData->initialSize.toString(), "0 0 300 200");
     EXPECT_EQ (tab.componentDefinitions->at ("Panel 3,4").first.componentsData.size(), 2u);

@@ -181,6 +181,19 @@ TEST_F (Pictures, TwoNamesOfOneFileShareOneDecode)
     EXPECT_EQ (assets.GetFilmStrip ("missing.png").GetNumFrames(), 7u);
 }
 
+TEST_F (Pictures, LoadsShareAFileUntilItChangesAndEachKeepsWhatItRead)
+{
+    PageAssets first (cache), second (std::make_shared<AssetsCache>()), third (std::make_shared<AssetsCache>());
+    first.PreloadImage ("red.png", folder);
+    second.PreloadImage ("red.png", folder);
+    EXPECT_TRUE (first.GetImage ("red.png") == second.GetImage ("red.png"));
+
+    WritePicture ("red.png", 30, 30, { blue });
+    third.PreloadImage ("red.png", folder);
+    EXPECT_EQ (PixelAt (third.GetImage ("red.png"), 5, 5), "ff0000ff");
+    EXPECT_EQ (PixelAt (Load ("red.png"), 5, 5), "ffff0000");
+}
+
 TEST_F (Pictures, AreDecodedOnceByWhicheverOfTheThreadsComesFirst)
 {
     std::atomic<int> loads { 0 };
@@ -239,8 +252,16 @@ TEST_F (Pictures, DamagedFilesAreMissingPictures)
 {
     juce::Random random (1);
     for (const auto* name : { "whole.png", "whole.jpg" })
-    {
         WritePicture (name, 16, 8, { red, blue.withAlpha (0.5f) });
+
+    juce::MemoryBlock gif; // interlaced: red above, blue and transparent below
+    gif.loadFromHexString (
+        "47494638396110001000810000ff00000000ff00ff0000000021f90401000002002c00000000100010004008390001081c48b020"
+        "800008132214c0b021438310072a54e8d061c48b180b4e4c58b1e1c6851d05641c49b264c98f01420a40a9926548971d0302003b");
+    folder.getChildFile ("whole.gif").replaceWithData (gif.getData(), gif.getSize());
+
+    for (const auto* name : { "whole.png", "whole.jpg", "whole.gif" })
+    {
         ASSERT_GT (Load (name).getPixelAt (3, 1).getRed(), 240);
 
         juce::MemoryBlock whole;
@@ -262,6 +283,9 @@ TEST_F (Pictures, DamagedFilesAreMissingPictures)
     }
     EXPECT_NEAR (Load ("whole.png").getPixelAt (3, 12).getAlpha(), 128, 1);
     EXPECT_NEAR (Load ("whole.png").getPixelAt (3, 12).getBlue(), 255, 5);
+    EXPECT_EQ (PixelAt (Load ("whole.gif"), 15, 7), "ffff0000");
+    EXPECT_EQ (PixelAt (Load ("whole.gif"), 7, 8), "ff0000ff");
+    EXPECT_TRUE (Load ("whole.gif").getPixelAt (8, 15).isTransparent());
 
     // A sound header of 60000 x 60000 pixels.
     juce::MemoryBlock huge;
