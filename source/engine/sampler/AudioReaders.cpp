@@ -66,6 +66,7 @@ std::unique_ptr<juce::InputStream> openOnDisk (std::string const& path)
 void readInterleaved (juce::AudioFormatReader& reader, int64_t position, int64_t frames, int channels, float* out)
 {
     constexpr int pieceLength = 4096;
+    constexpr float loudest = 1e9f; // a file of floats may hold anything, and sums of it must stay finite
     float piece[2][pieceLength];
     float* const rows[] { piece[0], piece[1] };
     int const numRead = std::min (channels, (int) reader.numChannels);
@@ -79,7 +80,7 @@ void readInterleaved (juce::AudioFormatReader& reader, int64_t position, int64_t
             for (int channel = 0; channel < channels; ++channel)
             {
                 float const value = read ? piece[std::min (channel, numRead - 1)][i] : 0;
-                *out++ = std::isfinite (value) ? value : 0;
+                *out++ = std::abs (value) < loudest ? value : 0;
             }
     }
 }

@@ -101,6 +101,12 @@ bool isPlainAudioPath (std::string const& path)
            || hasExtension (path, ".FLAC");
 }
 
+LoopDefinition const* SampleMetaData::getPlayedLoop() const
+{
+    auto const* loop = getLoop (0);
+    return loop != nullptr && loop->length > 0 && loop->type != LoopDefinition::none ? loop : nullptr;
+}
+
 bool SampleMetaData::isRawSample() const { return hasExtension (filePath, audioExtension); }
 
 std::string SampleMetaData::getReferencePath (bool withExpansion) const
@@ -116,9 +122,7 @@ VtoExpansion const* SampleMetaData::findExpansion (VtoProject const& project) co
 
 void SampleMetaData::setRoot (int32_t key, int32_t cents)
 {
-    constexpr int32_t farthestKey = 1000; // beyond any pitch, and sums of keys cannot overflow
-
-    rootKey = std::clamp (key, -farthestKey, farthestKey);
+    rootKey = std::clamp (key, -farthestRootKey, farthestRootKey);
     fineTune = cents;
     rootKeySet = true;
 }

@@ -31,11 +31,14 @@ struct LoopDefinition
     int32_t start = 0, length = 0, crossfade = 0, type = forward;
 };
 
+constexpr int32_t farthestRootKey = 1000; // beyond any pitch, and sums of keys cannot overflow
+
 struct SampleMetaData
 {
     int getNumLoops() const { return (int) loops.size(); }
     LoopDefinition const* getLoop (int i) const { return i >= 0 && i < getNumLoops() ? &loops[(size_t) i] : nullptr; }
-    bool isRawSample() const; // the audio is a ".vtor"
+    LoopDefinition const* getPlayedLoop() const; // the first, unless it is empty or switched off
+    bool isRawSample() const;                    // the audio is a ".vtor"
 
     /** What a patch calls the sample: "<id>:path" with the expansion. */
     std::string getReferencePath (bool withExpansion) const;

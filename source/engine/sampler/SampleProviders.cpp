@@ -23,4 +23,13 @@ bool AutodetectSampleProvider::load (std::string const& path)
 {
     return RawSampleProvider::load (nullptr, SampleFile (nullptr, path).getMetaData());
 }
+
+Ostrak::SampleProvider* newRefreshedProvider (std::function<void (RawSampleProvider&)> fill)
+{
+    auto provider = std::make_unique<RawSampleProvider>();
+    provider->refreshCallback = [fill] (Ostrak::SampleProvider* self)
+    { fill (static_cast<RawSampleProvider&> (*self)); };
+    provider->refresh();
+    return provider.release();
+}
 } // namespace Vto

@@ -30,4 +30,7 @@ class AutodetectSampleProvider : public RawSampleProvider
 public:
     bool load (std::string const& path);
 };
+
+/** The caller's. The function fills it now, and again at every refresh. */
+Ostrak::SampleProvider* newRefreshedProvider (std::function<void (RawSampleProvider&)> fill);
 } // namespace Vto
