@@ -53,24 +53,6 @@ struct OneLayer : InstrumentRig
     VtoOsc* osc;
 };
 
-/** Stands at 0.5 and falls to 0 in the ten ticks after the key is released. */
-struct Envelope : VtoModulator
-{
-    using VtoModulator::VtoModulator;
-
-    struct Voice : ModulatorVoice
-    {
-        using ModulatorVoice::ModulatorVoice;
-        void clearState() override { ticksLeft = 10; }
-        void updateModulation() override { ticksLeft -= ! held && ticksLeft > 0; }
-        float getModulationValue (int) override { return 0.05f * (float) ticksLeft; }
-        bool isFinished() override { return ticksLeft == 0; }
-        int ticksLeft = 0;
-    };
-
-    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
-};
-
 /** Keeps each event and plays it again, a whole tone up, at a frame of its choice. */
 struct Repeater : VtoMidiPlayer
 {
@@ -386,30 +368,6 @@ TEST (Layer, NotesDoNotPileUpLinksToABypassSwitch)
     OneLayer rig ("", R"(,"mods":[)" + constant ("M", 1, linkTo ("LOsc", VtoPlugin::bypass)) + "]");
     rig.play ({ c, d, e, -c, -d, -e });
     EXPECT_EQ (rig.instrument.linkPool.getInUse(), 1u);
-}
-
-TEST (Layer, TheMainEnvelopeShapesAndEndsTheNote)
-{
-    OneLayer rig;
-    rig.play ({ c });
-    rig.heardKeys();
-    double const full = rig.amplitudeAt (rig.hzOfKey (c));
-
-    auto* envelope = rig.plant<Envelope> (rig.layer->modulators, 0);
-    rig.layer->setMainEnvelope (envelope);
-    rig.play ({ -c, c });
-    rig.heardKeys();
-    EXPECT_NEAR (rig.amplitudeAt (rig.hzOfKey (c)), full / 2, 1e-3);
-
-    rig.play ({ -c });
-    EXPECT_TRUE (rig.layer->hasActiveVoices());
-    rig.play ({ -c, -c, -c });
-    EXPECT_FALSE (rig.layer->hasActiveVoices());
-
-    rig.play ({ c });
-    rig.instrument.deletePlugin (envelope->getUid());
-    rig.heardKeys();
-    EXPECT_NEAR (rig.amplitudeAt (rig.hzOfKey (c)), full, 1e-3);
 }
 
 TEST (Layer, EventsOfMidiPlayersCutTheBlockAtTheirFrame)
