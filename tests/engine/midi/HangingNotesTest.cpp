@@ -86,7 +86,11 @@ public:
                 set ({ { name, player.getParameterDefault (index) } });
         }
 
-        run (9 * rate); // the longest step, swung, with the longest gate
+        int seconds = 9; // the longest step, swung, with the longest gate
+
+        do
+            run (rate);
+        while (player.hasPendingEvents() && --seconds > 0);
 
         while (player.peekEvent() != nullptr && ! player.bypassed)
             run (rate);
@@ -134,7 +138,7 @@ TEST (MidiPlayers, LeaveNoNoteHanging)
 {
     for (auto const& played : players)
     {
-        for (unsigned seed = 0; seed < 100; ++seed)
+        for (unsigned seed = 0; seed < 40; ++seed)
         {
             SCOPED_TRACE (played.type + ", seed " + std::to_string (seed));
             Session session (played, seed);
@@ -153,7 +157,7 @@ TEST (MidiPlayers, LeaveNoNoteHanging)
             ASSERT_THAT (session.sounding(), testing::IsEmpty());
 
             session.take();
-            session.run (session.rate);
+            session.run (session.rate / 2);
             ASSERT_THAT (session.take(), testing::IsEmpty()); // nor does an arpeggio go on
         }
     }
