@@ -21,7 +21,7 @@ public:
     {
         std::string settings = {}; // the text of "pluginSettings"
         bool perVoice = false;     // of a type that can run either way
-        int voices = 4;            // the polyphony
+        int voices = 4;            // the product's polyphony; the layer's is at least 16
         Files content = {};
     };
 
@@ -42,8 +42,9 @@ public:
         auto const target =
             fmt::format (R"(,"fxs":[{{"path":"@Gain","uid":"Target","processingLevel":{}}}])", perVoice ? 0 : 1);
         auto const members = member + (rack == "mods" ? target : "");
-        auto const layer = fmt::format (R"("layers":[{{"path":"@VtoLayer","uid":"Layer",{}{}}}])", members,
-                                        rack == "oscs" ? "" : R"(,"oscs":[{"path":"@4SINE","uid":"Sine"}])");
+        auto const layer = fmt::format (
+            R"("layers":[{{"path":"@VtoLayer","uid":"Layer","pluginSettings":{{"polyphony":{}}},{}{}}}])",
+            std::max (setup.voices, 16), members, rack == "oscs" ? "" : R"(,"oscs":[{"path":"@4SINE","uid":"Sine"}])");
 
         if (rack.empty() || ! load (playsNotes ? layer : members) || find ("It") == nullptr)
             throw std::invalid_argument ("No type " + id);
