@@ -3,7 +3,6 @@
 #include "engine/framework/Singletons.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 namespace Vto
@@ -254,9 +253,10 @@ void ArpNoteListManager::reapplyHold()
 
 ArpNote const* ArpNoteListManager::step()
 {
-    auto const previous = index < size() ? std::optional<int> (current().outNote) : std::nullopt;
+    bool const hadNote = index < size();
+    int const previous = hadNote ? current().outNote : 0;
 
-    if (std::exchange (repeatOnce, false) && previous)
+    if (std::exchange (repeatOnce, false) && hadNote)
         return &current();
 
     if (int const removed = eraseReleased(); ! notes.empty() && advanceIndex (removed))
@@ -269,7 +269,7 @@ ArpNote const* ArpNoteListManager::step()
     }
 
     auto& note = current();
-    int const from = previous.value_or (note.key);
+    int const from = hadNote ? previous : note.key;
     note.outNote = (uint8_t) (glissando ? from + std::clamp (note.key - from, -1, 1) : note.key + shift.offset);
     return &note;
 }
