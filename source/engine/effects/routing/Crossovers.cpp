@@ -45,7 +45,7 @@ public:
 
         for (auto const& point : settings.points)
             addParameter (getNumParameters(), point.name, point.defaultValue,
-                          [&point] (float v) { return Ostrak::formatFrequency (point.hz.at (v)); });
+                          [&point] (float v) { return Ostrak::formatFrequency (std::max (point.hz.at (v), 0.0f)); });
 
         std::vector<std::string> solos { "OFF" };
 
