@@ -118,7 +118,7 @@ TEST (EffectGroup, APresetGetsUidsOfItsOwnAndMayLeaveDryWetAlone)
 
 TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
 {
-    constexpr int active = 5;
+    constexpr int active = 5, stopTime = 6;
 
     for (bool const clears : { true, false })
     {
@@ -132,8 +132,11 @@ TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
         tape->setParameter (active, 1);
         ASSERT_EQ (rig.settled (1), 0);
 
+        // A cleared tape runs down once more, this time slowly.
+        tape->setParameter (stopTime, 1);
+        rig.settled (1);
         rig.instrument.transportStarted();
-        EXPECT_EQ (rig.settled (1), clears ? 1 : 0);
+        EXPECT_EQ (rig.render (100, 1).back() > 0.5f, clears);
     }
 }
 
