@@ -1,4 +1,5 @@
 #include "engine/effects/EffectCases.h"
+#include "tools/support/TypeRig.h"
 
 namespace
 {
@@ -53,6 +54,20 @@ TEST (RingMod, FollowsKeysOnTheInstrumentsScale)
     EXPECT_NEAR (carrierOf (bench), 200, 0.05);
     voice->setNote (81, 100, false);
     EXPECT_NEAR (carrierOf (bench), 400, 0.05);
+}
+
+TEST (RingMod, BendsWithTheOscillatorsOfItsLayer)
+{
+    TypeRig rig ("@RingMod", TypeRig::Setup { R"({"followNotesPitch":true,"followPitchBend":true})", true });
+    rig.instrument.bendDown = 3;
+    rig.press (72);
+    rig.send (0xe0, 0, 0);
+    rig.render (TypeRig::rate / 2);
+    rig.render (TypeRig::rate / 2);
+
+    // Three semitones down the note is 440 Hz and the carrier 220.
+    EXPECT_GT (rig.amplitudeAt (660), 0.5 * rmsOf (rig.left));
+    EXPECT_GT (rig.amplitudeAt (220), 0.5 * rmsOf (rig.left));
 }
 
 TEST (RingMod, GlidesBetweenPitchesButNotToItsFirstAndKeepsTheTime)
