@@ -22,7 +22,7 @@ std::string formatFrequency (float hz)
 {
     if (hz >= 1000.0f)
         return fmt::format ("{:.2f} kHz", hz * 0.001f);
-    return fmt::format ("{} Hz", (int) (hz + 0.5f));
+    return fmt::format ("{} Hz", (int) ((hz > -1e9f ? hz : -1e9f) + 0.5f));
 }
 
 std::string formatDecibels (float db) { return fmt::format ("{:.1f} dB", db); }

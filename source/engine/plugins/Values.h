@@ -10,6 +10,10 @@
 namespace Vto
 {
 
+template <class F>
+inline constexpr F piAs = (F) 3.14159265358979323846;
+inline constexpr float pi = piAs<float>;
+
 inline float mix (float low, float high, float v) { return low + (high - low) * v; }
 
 /** The entry that v selects from a list: always a valid index, 0 for an empty list. */
