@@ -19,6 +19,14 @@ void PluginFactory::registerAllPlugins()
 
     // effects/delay
     TYPE (VtoEffect, "@TapeStop", newTapeStop);
+    TYPE (VtoEffect, "@Slowdown", newSlowdown);
+    TYPE (VtoEffect, "@Waveguide", newWaveguide);
+    TYPE (VtoEffect, "@ModDelay", newModulatedDelay);
+    TYPE (VtoEffect, "@FracDelay", newFractalDelay);
+    TYPE (VtoEffect, "@GranularShifter", newGranularShifter);
+    TYPE (VtoEffect, "@Granulator", newGranulator);
+    TYPE (VtoEffect, "@Delay", newStereoDelay);
+    TYPE (VtoEffect, "@DualDelay", newDualDelay);
 
     // effects/distortion
     TYPE (VtoEffect, "@Bitcrush", newBitCrush);

@@ -1,0 +1,157 @@
+// "@DualDelay": each side has a main line and a second one, shorter by a ratio. The two can feed each other; the sides
+// never meet.
+#include "engine/effects/delay/DampingFilter.h"
+#include "engine/effects/delay/DelayLines.h"
+#include "engine/plugins/Effect.h"
+#include "engine/plugins/Tempo.h"
+
+#include <fmt/format.h>
+
+namespace Vto
+{
+namespace
+{
+
+struct DualDelaySettings : Settings
+{
+    float minDelayTime = 1, maxDelayTime = 500; // ms; they do not size the lines
+    float delayDezipperTime = 100;              // ms
+
+    DualDelaySettings()
+    {
+        addTransportClearing();
+        add ("minDelayTime", minDelayTime);
+        add ("maxDelayTime", maxDelayTime);
+        add ("delayDezipperTime", delayDezipperTime);
+    }
+
+    PowerLaw milliseconds() const { return { minDelayTime, maxDelayTime }; }
+
+    void afterReading (picojson::value const&) override
+    {
+        minDelayTime = std::clamp (minDelayTime, 0.1f, longestLineMs);
+        maxDelayTime = std::clamp (maxDelayTime, 0.0f, longestLineMs);
+    }
+};
+
+class VtoDualDelay : public VtoEffect
+{
+public:
+    enum
+    {
+        leftDelay = firstOwnParameter,
+        rightDelay,
+        leftRatio,
+        rightRatio,
+        separation,
+        feedback,
+        damping,
+        filterType
+    };
+
+    VtoDualDelay (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@DualDelay"))
+    {
+        useSettings (settings);
+        useOwnTempoDivisions();
+
+        auto const timeText = [this] (float v) { return secondsText (*this, v, settings.milliseconds()); };
+        auto const ratioText = [] (float v) { return fmt::format ("{:f}", ratioAt (v)); };
+
+        addParameter (leftDelay, "Left delay", 0.5f, timeText);
+        addParameter (rightDelay, "Right delay", 0.5f, timeText);
+        addParameter (leftRatio, "Left ratio", 0.5f, ratioText);
+        addParameter (rightRatio, "Right ratio", 0.5f, ratioText);
+        addParameter (separation, "L/R separation", 1);
+        addParameter (feedback, "Feedback", 0.25f).bipolar = true;
+        addParameter (damping, "Damping", 0.5f);
+        addParameter (filterType, "Filter Type", 0, filterTypeText);
+    }
+
+    static float ratioAt (float v) { return mix (0.125f, 1, v); }
+
+    struct Voice : VtoVoice
+    {
+        using Taps = VSimd<float, 4>; // main left and right, then second left and right
+
+        explicit Voice (VtoDualDelay* e) : VtoVoice (e), effect (*e) {}
+
+        void prepare() override
+        {
+            constexpr float longestSeconds = 3;
+            lines.resize ((int) (longestSeconds * effect.getSampleRate()) + 1);
+        }
+
+        void handleParameterChange (int index, float) override
+        {
+            if (index != damping && index != filterType)
+                return;
+
+            bool const highPass = paramValue (filterType) > 0.5f;
+            float const pitch = lowPassPitchAt (paramValue (damping));
+            filter.set (highPass, highPass ? 1 - pitch : pitch, effect.getSampleRate());
+        }
+
+        void noteOff (uint8_t, uint8_t, uint8_t) override {}
+
+        void clearState() override
+        {
+            lines.clear();
+            filter.clear();
+            echoes = {};
+            times.settle (effect.settings.delayDezipperTime, effect.getSampleRate());
+        }
+
+        float framesOf (int time)
+        {
+            float const seconds = secondsAt (effect, paramValue (time), effect.settings.milliseconds());
+            return std::min (lines.longestDelay(), effect.getSampleRate() * seconds);
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const left = framesOf (leftDelay), right = framesOf (rightDelay);
+
+            times.aimAt (
+                { left, right, left * ratioAt (paramValue (leftRatio)), right * ratioAt (paramValue (rightRatio)) });
+            times.duringPiece ([&] (auto nextTimes) { render (in, out, offset, frames, nextTimes); });
+            return true;
+        }
+
+        template <class NextTimes>
+        void render (float** in, float** out, int offset, int frames, NextTimes nextTimes)
+        {
+            float const exchange = paramValue (separation), gain = feedbackGain (paramValue (feedback), 0.98f);
+
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x)
+                       {
+                           Taps const partners (echoes[2], echoes[3], echoes[0], echoes[1]);
+                           Taps const damped = filter.process (echoes + (partners - echoes) * exchange);
+
+                           lines.write (damped * gain + Taps (x[0], x[1], x[0], x[1]));
+                           echoes = lines.read (nextTimes());
+                           return Stereo (echoes[0] + echoes[2], echoes[1] + echoes[3]);
+                       });
+        }
+
+        VtoDualDelay& effect;
+        DelayLines<4> lines;
+        DelayTimes<4> times;
+        DampingFilter<4> filter;
+        Taps echoes;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    DualDelaySettings settings;
+};
+
+} // namespace
+
+VtoEffect* newDualDelay (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoDualDelay (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,247 @@
+// Two short delays with the same loop and no oscillator. Modulators move the times of "@ModDelay"; those of
+// "@FracDelay" follow the lowest frequencies of its own input.
+#include "engine/dsp/OnePole.h"
+#include "engine/effects/delay/DelayLines.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+
+/** Two lines whose outputs are mixed across, pass the hosted effect, and return to the inputs. */
+class CrossFedLoop
+{
+public:
+    void resize (int length)
+    {
+        length = std::max (length, 3);
+        lines.resize (length);
+        halfRange = (float) (length - 1) * 0.5f - 1;
+    }
+
+    void clear()
+    {
+        lines.clear();
+        last = {};
+    }
+
+    /** With a spread of 0.5 both sides get the mean back, with 1 each gets the other. */
+    void setFeedback (float v, float newSpread)
+    {
+        gain = feedbackGain (v, 0.99f);
+        spread = newSpread;
+    }
+
+    /** From one frame at a swing of -1 to the depth's share of the line at 1. */
+    Stereo delaysAt (Stereo swing, float depth) const { return (swing + 1) * (halfRange * depth) + 1; }
+
+    Stereo process (Stereo x, Stereo delays, HostedEffect& hosted)
+    {
+        Stereo const crossed = last + (Stereo (last[1], last[0]) - last) * spread;
+        lines.write (hosted.process (crossed) * gain + x);
+        return last = lines.read (delays);
+    }
+
+private:
+    DelayLines<2> lines;
+    Stereo last;
+    float halfRange = 0, gain = 0, spread = 0;
+};
+
+struct ModulatedDelaySettings : Settings
+{
+    bool renderWhenBypassed = false;
+    float minDelayTime = 1, maxDelayTime = 60; // ms; the minimum is only shown, the delay begins at one frame
+    float depthDezipperTime = 100;             // ms
+
+    ModulatedDelaySettings()
+    {
+        addTransportClearing();
+        add ("renderWhenBypassed", renderWhenBypassed);
+        add ("minDelayTime", minDelayTime);
+        add ("maxDelayTime", maxDelayTime);
+        add ("depthDezipperTime", depthDezipperTime);
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        maxDelayTime = std::clamp (maxDelayTime, 0.0f, longestLineMs);
+    }
+};
+
+class VtoModulatedDelay : public VtoEffect
+{
+public:
+    enum
+    {
+        leftMod = firstOwnParameter,
+        rightMod,
+        depth,
+        feedback,
+        stereoSpread
+    };
+
+    VtoModulatedDelay (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@ModDelay"))
+    {
+        useSettings (settings);
+
+        addParameter (leftMod, "Left Mod", 1);
+        addParameter (rightMod, "Right Mod", 1);
+        addParameter (depth, "Depth", 0.5f, [this] (float v) { return Ostrak::formatTime (shownSecondsAt (v)); });
+        addParameter (feedback, "Feedback", 0.5f).bipolar = true;
+        addParameter (stereoSpread, "Stereo Spread");
+    }
+
+    float shownSecondsAt (float v) const { return mix (settings.minDelayTime, settings.maxDelayTime, v) * 0.001f; }
+    bool processesWhenBypassed() override { return settings.renderWhenBypassed; }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (VtoModulatedDelay* e) : VtoVoice (e), effect (*e) {}
+
+        void prepare() override
+        {
+            loop.resize ((int) (effect.settings.maxDelayTime * 0.001f * effect.getSampleRate()));
+        }
+
+        void noteOff (uint8_t, uint8_t, uint8_t) override {}
+
+        void clearState() override
+        {
+            loop.clear();
+            times.settle (effect.settings.depthDezipperTime, effect.getSampleRate());
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            run ([&] (auto delay) { mixFrames (in, out, offset, frames, paramValue (dryWet), delay); });
+            return true;
+        }
+
+        void renderBypassed (float** in, int offset, int frames) override
+        {
+            run (
+                [&] (auto delay)
+                {
+                    for (int i = offset; i < offset + frames; ++i)
+                        delay (Stereo (in[0][i], in[1][i]));
+                });
+        }
+
+        /** Calls overFrames with the function that delays one frame. */
+        template <class OverFrames>
+        void run (OverFrames overFrames)
+        {
+            HostedEffect hosted (*this);
+            loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
+            times.aimAt (loop.delaysAt ({ paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
+            times.duringPiece ([&] (auto nextTimes)
+                               { overFrames ([&] (Stereo x) { return loop.process (x, nextTimes(), hosted); }); });
+        }
+
+        VtoModulatedDelay& effect;
+        CrossFedLoop loop;
+        DelayTimes<2> times;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    ModulatedDelaySettings settings;
+};
+
+struct FractalDelaySettings : Settings
+{
+    float dryWetDezipperTime = 50; // ms
+
+    FractalDelaySettings()
+    {
+        addTransportClearing();
+        add ("dryWetDezipperTime", dryWetDezipperTime);
+    }
+};
+
+class VtoFractalDelay : public VtoEffect
+{
+public:
+    enum
+    {
+        cutoff = firstOwnParameter,
+        depth,
+        feedback,
+        stereoSpread
+    };
+
+    VtoFractalDelay (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@FracDelay"))
+    {
+        useSettings (settings);
+
+        addParameter (cutoff, "Cutoff", 0.2f);
+        addParameter (depth, "Depth", 0.5f);
+        addParameter (feedback, "Feedback").bipolar = true;
+        addParameter (stereoSpread, "Stereo Spread");
+    }
+
+    struct Voice : DryWetVoice
+    {
+        static constexpr float lineMs = 60;
+        static constexpr PowerLaw cutoffHz { 0.1f, 10, 2 };
+
+        explicit Voice (VtoFractalDelay* e) : DryWetVoice (e, e->settings.dryWetDezipperTime) {}
+
+        void prepare() override { loop.resize ((int) (plugin->getSampleRate() * 0.001f * lineMs)); }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == cutoff)
+                follower.setCutoff (cutoffHz.at (value) / plugin->getSampleRate());
+        }
+
+        void noteOff (uint8_t, uint8_t, uint8_t) override {}
+
+        void clearState() override
+        {
+            DryWetVoice::clearState();
+            loop.clear();
+            follower.state = {};
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            HostedEffect hosted (*this);
+            float const share = paramValue (depth);
+            loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
+
+            mixFrames (in, out, offset, frames, wet(),
+                       [&] (Stereo x) {
+                           return loop.process (x, loop.delaysAt (limitedTo (1, follower.lowPass (x)), share), hosted);
+                       });
+
+            follower.state = finiteOrZero (follower.state);
+            return true;
+        }
+
+        CrossFedLoop loop;
+        OnePole<Stereo> follower;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    FractalDelaySettings settings;
+};
+
+} // namespace
+
+VtoEffect* newModulatedDelay (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoModulatedDelay (instrument, name);
+}
+
+VtoEffect* newFractalDelay (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoFractalDelay (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,106 @@
+// "@Slowdown": records all the time, and while engaged plays the recording at a fixed lower speed. When it has fallen a
+// whole ring behind, it is at the newest sound again.
+#include "engine/effects/delay/FrameRing.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct SlowdownSettings : Settings
+{
+    float maxLengthSeconds = 20;
+    float minPlaybackSpeed = 0.25f;
+
+    SlowdownSettings()
+    {
+        add ("maxLengthSeconds", maxLengthSeconds);
+        add ("minPlaybackpeed", minPlaybackSpeed); // as patches spell it
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        constexpr float fastest = 1000;
+
+        maxLengthSeconds = std::clamp (maxLengthSeconds, 0.0f, longestLineMs / 1000);
+        minPlaybackSpeed = std::clamp (minPlaybackSpeed, 0.0f, fastest);
+    }
+};
+
+class SlowdownEffect : public VtoEffect
+{
+public:
+    enum
+    {
+        speed = firstOwnParameter,
+        engaged
+    };
+
+    SlowdownEffect (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@Slowdown"))
+    {
+        useSettings (settings);
+
+        addParameter (speed, "Speed", 0.5f,
+                      [this] (float v) { return "x" + Ostrak::formatTwoDecimals ((float) speedAt (v)); });
+        addParameter (engaged, "Engaged", 0, Ostrak::formatOnOff);
+    }
+
+    double speedAt (float v) const { return settings.minPlaybackSpeed + (1.0 - settings.minPlaybackSpeed) * v; }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (SlowdownEffect* e) : VtoVoice (e), effect (*e) {}
+
+        void prepare() override { ring.resize ((int) (effect.getSampleRate() * effect.settings.maxLengthSeconds + 1)); }
+
+        void clearState() override
+        {
+            ring.clear();
+            readPosition = 0;
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            if (paramValue (engaged) > 0.5f)
+            {
+                double const step = effect.speedAt (paramValue (speed));
+
+                mixFrames (in, out, offset, frames, paramValue (dryWet),
+                           [&] (Stereo x)
+                           {
+                               ring.write (x);
+                               return ring.read (std::exchange (readPosition, ring.wrap (readPosition + step)));
+                           });
+                return true;
+            }
+
+            forEachFrame (in, out, offset, frames,
+                          [&] (Stereo x)
+                          {
+                              ring.write (x);
+                              return x;
+                          });
+            readPosition = ring.writePosition();
+            return true;
+        }
+
+        SlowdownEffect& effect;
+        FrameRing ring;
+        double readPosition = 0;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    SlowdownSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newSlowdown (VtoInstrument* instrument, std::string const& name)
+{
+    return new SlowdownEffect (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,260 @@
+// "@Delay": a line for each side. The echoes return through the hosted effect, the damping filter and a matrix of
+// gains. The lines can also just record, or loop what they hold.
+#include "engine/dsp/OnePole.h"
+#include "engine/effects/delay/DampingFilter.h"
+#include "engine/effects/delay/DelayLines.h"
+#include "engine/plugins/Effect.h"
+#include "engine/plugins/Tempo.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct DelaySettings : Settings
+{
+    enum FeedbackMode
+    {
+        independent, // as is any unknown number
+        linked,
+        matrix
+    };
+
+    float minDelayTime = 1, maxDelayTime = 500;           // ms; the lines are as long as the latter
+    float dryWetDezipperTime = 50, delayDezipperTime = 0; // ms
+    float crossMixDezipperTime = 0;                       // only kept
+    int64_t feedbackMode = linked;
+    float feedbackLimit = 0.98f;
+    float clippingValueDB = gainToDecibels (2);
+    bool hasFilter = true;
+
+    DelaySettings()
+    {
+        addTransportClearing();
+        add ("minDelayTime", minDelayTime);
+        add ("maxDelayTime", maxDelayTime);
+        add ("dryWetDezipperTime", dryWetDezipperTime);
+        add ("delayDezipperTime", delayDezipperTime);
+        add ("crossMixDezipperTime", crossMixDezipperTime);
+        add ("feedbackMode", feedbackMode);
+        add ("feedbackLimit", feedbackLimit);
+        add ("clippingValueDB", clippingValueDB);
+        add ("hasFilter", hasFilter);
+    }
+
+    PowerLaw milliseconds() const { return { minDelayTime, maxDelayTime }; }
+
+    void afterReading (picojson::value const& json) override
+    {
+        if (! Ostrak::isNumber (Ostrak::getMember (json, "feedbackMode"))) // from before there was a matrix
+            feedbackMode = Ostrak::getMemberOr (json, "linkFeedback", true) ? linked : independent;
+
+        for (auto* ms : { &minDelayTime, &maxDelayTime })
+            *ms = std::clamp (*ms, 0.0f, longestLineMs);
+
+        clippingValueDB = std::min (clippingValueDB, loudestSettingDb);
+    }
+};
+
+/** What each side takes of itself and of the other. */
+struct StereoMatrix
+{
+    Stereo own, other;
+
+    Stereo operator() (Stereo x) const { return x * own + Stereo (x[1], x[0]) * other; }
+};
+
+/** At either end that side gets the mean of both, and the other nothing. */
+StereoMatrix inputBalanceAt (float v)
+{
+    if (v < 0.5f)
+        return { { 0.5f + v, 2 * v }, { 0.5f - v, 0 } };
+
+    return { { 2 - 2 * v, 1.5f - v }, { 0, v - 0.5f } };
+}
+
+class VtoDelay : public VtoEffect
+{
+public:
+    class Voice;
+
+    enum
+    {
+        leftDelay = firstOwnParameter,
+        rightDelay,
+        leftFeedback,
+        damping,
+        filterType,
+        crossMix,
+        postFeedbackFilter,
+        processMode,
+        leftEnabled,
+        rightEnabled,
+        rightFeedback,
+        leftToRight,
+        rightToLeft,
+        inputBalance
+    };
+
+    VtoDelay (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Delay"))
+    {
+        useSettings (settings);
+
+        addTime (leftDelay, "Left delay");
+        addTime (rightDelay, "Right delay");
+        addBipolar (leftFeedback, "Feedback (L)", 0.25f);
+        addParameter (damping, "Damping", 0.5f);
+        addParameter (filterType, "Filter Type", 0, filterTypeText);
+        addParameter (crossMix, "Cross-mix");
+        addParameter (postFeedbackFilter, "Post-Fb filter", 0, Ostrak::formatOnOff);
+        addParameter (processMode, "Process Mode", 0, choiceText ({ "Normal", "Capture Only", "Frozen" }));
+        addParameter (leftEnabled, "Left Enabled", 1, Ostrak::formatOnOff);
+        addParameter (rightEnabled, "Right Enabled", 1, Ostrak::formatOnOff);
+        addBipolar (rightFeedback, "Feedback (R)", 0.25f);
+        addBipolar (leftToRight, "Feedback(L>R)", 0.25f);
+        addBipolar (rightToLeft, "Feedback (R>L)", 0.25f);
+        addBipolar (inputBalance, "Input Balance", 0.5f).text = Ostrak::formatBalance;
+    }
+
+    Ostrak::IVoiceManager* createVoiceManager() override;
+
+    DelaySettings settings;
+
+private:
+    void addTime (int index, std::string const& name)
+    {
+        auto const text = [this] (float v) { return secondsText (*this, v, settings.milliseconds()); };
+        auto const range = [this] { return std::pair (settings.minDelayTime, settings.maxDelayTime); };
+        addParameter (index, name, 0.5f, text).range = range;
+    }
+
+    Parameter& addBipolar (int index, std::string const& name, float defaultValue)
+    {
+        auto& row = addParameter (index, name, defaultValue);
+        row.bipolar = true;
+        row.range = std::pair (-100.0f, 100.0f);
+        return row;
+    }
+};
+
+class VtoDelay::Voice : public DryWetVoice
+{
+public:
+    explicit Voice (VtoDelay* e) : DryWetVoice (e, e->settings.dryWetDezipperTime), settings (e->settings) {}
+
+    void prepare() override { lines.resize ((int) (settings.maxDelayTime * 0.001f * plugin->getSampleRate())); }
+
+    void handleParameterChange (int index, float) override
+    {
+        if (index != damping && index != filterType)
+            return;
+
+        bool const highPass = paramValue (filterType) > 0.5f;
+        float const v = paramValue (damping);
+        filter.set (highPass, highPass ? 0.3f + 0.7f * (1 - v) : lowPassPitchAt (v), plugin->getSampleRate());
+    }
+
+    void noteOff (uint8_t, uint8_t, uint8_t) override {}
+
+    void clearState() override
+    {
+        DryWetVoice::clearState();
+        lines.clear();
+        filter.clear();
+        clipGain = decibelsToRatio (settings.clippingValueDB);
+        times.aimAt (wantedTimes());
+        times.settle (settings.delayDezipperTime, plugin->getSampleRate());
+    }
+
+    bool process (float** in, float** out, int offset, int frames) override
+    {
+        auto const mode = (Mode) choose (paramValue (processMode), 3);
+
+        if (mode == Mode::captureOnly)
+        {
+            forEachFrame (in, out, offset, frames,
+                          [&] (Stereo x)
+                          {
+                              lines.write (x);
+                              return x;
+                          });
+            return true;
+        }
+
+        times.aimAt (wantedTimes());
+        times.duringPiece ([&] (auto nextTimes) { render (in, out, offset, frames, mode == Mode::frozen, nextTimes); });
+        return true;
+    }
+
+private:
+    enum class Mode
+    {
+        normal,
+        captureOnly,
+        frozen
+    };
+
+    /** The lines are read before they are written, so an echo comes one frame later than this. */
+    Stereo wantedTimes()
+    {
+        auto const framesOf = [this] (int time, int enabled)
+        {
+            float const seconds = secondsAt (*getPlugin(), paramValue (time), settings.milliseconds());
+            return paramValue (enabled) > 0.5f ? std::min (lines.longestDelay(), plugin->getSampleRate() * seconds) : 0;
+        };
+        return { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
+    }
+
+    StereoMatrix feedbackMatrix()
+    {
+        auto const gainOf = [this] (int index) { return feedbackGain (paramValue (index), settings.feedbackLimit); };
+        float const left = gainOf (leftFeedback);
+        float const right = settings.feedbackMode == DelaySettings::linked ? left : gainOf (rightFeedback);
+
+        if (settings.feedbackMode == DelaySettings::matrix)
+            return { { left, right }, { gainOf (rightToLeft), gainOf (leftToRight) } };
+
+        float const across = paramValue (crossMix);
+        return { Stereo (left, right) * (1 - across), Stereo (right, left) * across };
+    }
+
+    template <class NextTimes>
+    void render (float** in, float** out, int offset, int frames, bool frozen, NextTimes nextTimes)
+    {
+        StereoMatrix const balance = inputBalanceAt (paramValue (inputBalance)), feedback = feedbackMatrix();
+        bool const filters = settings.hasFilter;
+        bool const sparesFirstEcho = paramValue (postFeedbackFilter) != 0; // also where its text still reads "OFF"
+        Smoother::Block amount (wet());
+        HostedEffect hosted (*this);
+
+        forEachFrame (in, out, offset, frames,
+                      [&] (Stereo input)
+                      {
+                          Stereo const x = balance (input), echo = lines.read (nextTimes());
+                          Stereo shaped = hosted.process (echo);
+
+                          if (filters)
+                              shaped = filter.process (shaped);
+
+                          lines.write (frozen ? echo : limitedTo (clipGain, x + feedback (shaped)));
+                          return x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next();
+                      });
+    }
+
+    DelaySettings const& settings;
+    DelayLines<2> lines;
+    DelayTimes<2> times;
+    DampingFilter<2> filter;
+    float clipGain = 2;
+};
+
+Ostrak::IVoiceManager* VtoDelay::createVoiceManager() { return makeVoices<Voice> (this); }
+
+} // namespace
+
+VtoEffect* newStereoDelay (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoDelay (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,153 @@
+// "@Waveguide": a tuned resonator that the input excites. The wave runs out along one line and, damped, back along
+// another. Each is one period of "Pitch" long, so the loop sounds an octave below.
+#include "engine/dsp/NoteCutoff.h"
+#include "engine/dsp/OnePole.h"
+#include "engine/dsp/Shapers.h"
+#include "engine/effects/delay/DelayLines.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct WaveguideSettings : Settings
+{
+    float minFeedback = -0.25f, maxFeedback = 0.25f;         // from the output to the input
+    float minCoupling = 0.9f, maxCoupling = 1;               // the gain of the loop
+    float minCutoff = 10, maxCutoff = 8000;                  // Hz
+    float dryWetDezipperTime = 100, pitchDezipperTime = 100; // ms
+
+    WaveguideSettings()
+    {
+        add ("minFeedback", minFeedback);
+        add ("maxFeedback", maxFeedback);
+        add ("minCoupling", minCoupling);
+        add ("maxCoupling", maxCoupling);
+        add ("minCutoff", minCutoff);
+        add ("maxCutoff", maxCutoff);
+        add ("dryWetDezipperTime", dryWetDezipperTime);
+        add ("pitchDezipperTime", pitchDezipperTime);
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        constexpr float largest = 1e6f;
+
+        for (auto* end : { &minFeedback, &maxFeedback, &minCoupling, &maxCoupling, &minCutoff, &maxCutoff })
+            *end = std::clamp (*end, -largest, largest);
+    }
+};
+
+class VtoWaveguide : public VtoEffect
+{
+public:
+    enum
+    {
+        pitch = firstOwnParameter,
+        damping,
+        coupling,
+        feedback,
+        scaling
+    };
+
+    VtoWaveguide (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@Waveguide"))
+    {
+        useSettings (settings);
+
+        addParameter (pitch, "Pitch", 0.5f);
+        addParameter (damping, "Damping", 0.5f, [this] (float v) { return Ostrak::formatFrequency (cutoffAt (v)); });
+        addParameter (coupling, "Coupling");
+        addParameter (feedback, "Feedback");
+        addParameter (scaling, "Scaling", 0.53333336f, [] (float v) { return gainToDecibelText (inputGainAt (v)); });
+
+        parameters[coupling].bipolar = [this] { return settings.minCoupling + settings.maxCoupling == 0; };
+        parameters[feedback].bipolar = [this] { return settings.minFeedback + settings.maxFeedback == 0; };
+    }
+
+    float cutoffAt (float v) const { return mix (settings.minCutoff, settings.maxCutoff, v); }
+    static float inputGainAt (float v) { return mix (0.25f, 1, v); }
+
+    struct Voice : DryWetVoice
+    {
+        explicit Voice (VtoWaveguide* e) : DryWetVoice (e, e->settings.dryWetDezipperTime), effect (*e) {}
+
+        void prepare() override
+        {
+            constexpr float lowestHz = 8; // just below the lowest key
+
+            for (auto* lines : { &outward, &back })
+                lines->resize ((int) (effect.getSampleRate() / lowestHz));
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == pitch)
+                frequency.setTarget (NoteCutoff().at (value));
+            else if (index == damping)
+                setDamping();
+        }
+
+        void noteOff (uint8_t, uint8_t, uint8_t) override {}
+
+        void setDamping() { lowPass.setCutoff (effect.cutoffAt (paramValue (damping)) / effect.getSampleRate()); }
+
+        void clearState() override
+        {
+            DryWetVoice::clearState();
+            frequency.setTime (effect.settings.pitchDezipperTime, effect.getSampleRate());
+            frequency.snap (NoteCutoff().at (paramValue (pitch)));
+            outward.clear();
+            back.clear();
+            lowPass = {};
+            setDamping();
+            dcBlocker = {};
+            dcBlocker.setCutoff (20, effect.getSampleRate());
+            returned = {};
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            auto const& ranges = effect.settings;
+            float const outputGain = mix (ranges.minFeedback, ranges.maxFeedback, paramValue (feedback));
+            float const loopGain = mix (ranges.minCoupling, ranges.maxCoupling, paramValue (coupling));
+            float const inputGain = inputGainAt (paramValue (scaling)), rate = effect.getSampleRate();
+            Smoother::Block hz (frequency);
+
+            mixFrames (in, out, offset, frames, wet(),
+                       [&] (Stereo x)
+                       {
+                           float const delay = rate / hz.next();
+                           Stereo const excitation = each ((dcBlocker.lastOut * outputGain + x) * inputGain, softClip);
+                           outward.write (each (excitation + returned, softClip));
+
+                           Stereo const arrived = outward.read (delay);
+                           back.write (lowPass.lowPass (arrived * loopGain));
+                           returned = back.read (delay);
+                           return dcBlocker.process (arrived);
+                       });
+            return true;
+        }
+
+        VtoWaveguide& effect;
+        Smoother frequency; // Hz
+        DelayLines<2> outward, back;
+        OnePole<Stereo> lowPass;
+        DcBlocker<Stereo> dcBlocker;
+        Stereo returned;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    WaveguideSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newWaveguide (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoWaveguide (instrument, name);
+}
+
+} // namespace Vto
