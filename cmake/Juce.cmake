@@ -19,6 +19,12 @@ foreach(module core events data_structures graphics gui_basics gui_extra audio_b
     target_link_libraries(juce_once PUBLIC juce::juce_${module})
 endforeach()
 
+# The FLAC reader shifts negative samples to the left, which GCC defines and C++17 does not.
+if(SPINDRA_SANITIZER)
+    set_source_files_properties(${JUCE_MODULES_DIR}/juce_audio_formats/juce_audio_formats.cpp
+        PROPERTIES COMPILE_OPTIONS -fno-sanitize=shift-base)
+endif()
+
 target_compile_definitions(juce_once PUBLIC
     JUCE_DISPLAY_SPLASH_SCREEN=0
     JUCE_STANDALONE_APPLICATION=0

@@ -1,16 +1,19 @@
 #include "engine/framework/Singletons.h"
 
-#include <vector>
+#include <memory>
 
 namespace Ostrak
 {
 namespace
 {
-std::vector<IExecutionner*>& holders()
+// A list without a destructor: what is made while no engine lives, as in tools and tests, stays until the process ends.
+struct Registration
 {
-    static std::vector<IExecutionner*> list;
-    return list;
-}
+    IExecutionner* holder;
+    Registration* older;
+};
+
+Registration* newest = nullptr;
 } // namespace
 
 std::recursive_mutex& IExecutionner::getMutex()
@@ -22,18 +25,18 @@ std::recursive_mutex& IExecutionner::getMutex()
 void IExecutionner::registerExecutionner (IExecutionner* holder)
 {
     std::lock_guard const guard (getMutex());
-    holders().push_back (holder);
+    newest = new Registration { holder, newest };
 }
 
 void IExecutionner::destroyExecutionners (int key)
 {
     std::lock_guard const guard (getMutex());
 
-    while (key == 0 && ! holders().empty())
+    while (key == 0 && newest != nullptr)
     {
-        auto* const newest = holders().back();
-        holders().pop_back();
-        delete newest;
+        std::unique_ptr<Registration> const ended (newest);
+        newest = ended->older;
+        delete ended->holder;
     }
 }
 
