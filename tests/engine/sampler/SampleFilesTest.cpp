@@ -1,4 +1,5 @@
 #include "engine/framework/Files.h"
+#include "engine/sampler/AudioReaders.h"
 #include "engine/sampler/PhaseVocoderPitchShifter.h"
 #include "engine/sampler/SampleProviders.h"
 #include "engine/sampler/WavWriter.h"
@@ -100,6 +101,28 @@ TEST (SampleFiles, WavAndFlacReadAlike)
         EXPECT_EQ (source.readFramesPadded (rest.data(), 10), 5);
         EXPECT_NEAR (rest[9], sound[1].back(), 1e-6);
         EXPECT_EQ (slice (rest, 10), silence (10));
+    }
+}
+
+TEST (SampleFiles, ReadFromTheMiddleOfCompressedArchives)
+{
+    auto const sound = noise (50000, 0.9f);
+    juce::ZipFile::Builder builder;
+
+    for (auto const& [name, bytes] : { std::pair { "a.wav", wavOf ({ sound }) }, { "a.flac", flacOf ({ sound }) } })
+        builder.addEntry (new juce::MemoryInputStream (bytes.data(), bytes.size(), true), 6, name,
+                          juce::Time::getCurrentTime());
+
+    juce::MemoryOutputStream zip;
+    builder.writeToStream (zip, nullptr);
+    ScratchFolder folder;
+    VtoExpansion const pack (folder.Write ("pack.vtoz", { (char const*) zip.getData(), zip.getDataSize() }), {});
+
+    for (auto const* name : { "a.wav", "a.flac" })
+    {
+        Signal rest (20000);
+        readInterleaved (*SampleFile (&pack, name).createReader(), 30000, 20000, 1, rest.data());
+        EXPECT_LT (peakOf (difference (rest, slice (sound, 30000))), 1e-6) << name;
     }
 }
 

@@ -24,7 +24,7 @@ struct MemorySamplerSettings : Settings
 {
     bool octaveSamples = false, sampleParameterSelection = false, applyLoopPointsFromSample = false;
     bool hasCustomBaseKey = true, replaceCustomBaseKeyWhenLoadingSamples = true;
-    bool dragToImportSamples = true;                          // only saved
+    bool dragToImportSamples = true;                         // only saved
     int64_t noteOffFadeMs = 0, pitchDetection = detectPitch; // the latter for samples that the parameter selects
     float levelSmoothingTimeMs = 0;
 
@@ -132,9 +132,11 @@ public:
         addParameter (loopMode, "Loop Mode", 1, choiceText ({ "Forward", "PingPong", "OFF" }));
         addParameter (reverse, "Reverse", 0, Ostrak::formatOnOff);
         addParameter (zeroCrossing, "Zero Crossing", 0, Ostrak::formatOnOff);
-        addParameter (loopCrossfade, "Loop Crossfade", 0, [] (float v) { return std::to_string (choose (v, 101)) + "%"; });
+        addParameter (loopCrossfade, "Loop Crossfade", 0,
+                      [] (float v) { return std::to_string (choose (v, 101)) + "%"; });
         addParameter (sampleSelect, "Sample", 0,
-                      [this] (float v) { return settings.sampleParameterSelection ? contentDisplayName (sampleAt (v)) : ""; });
+                      [this] (float v)
+                      { return settings.sampleParameterSelection ? contentDisplayName (sampleAt (v)) : ""; });
     }
 
     void setParameter (int index, float value) override
@@ -156,11 +158,11 @@ public:
             return;
 
         std::lock_guard const guard (loading);
+        bool const loaded = selectionPending.exchange (false)
+                            && loadSample (sampleAt (getParameter (sampleSelect)), settings.pitchDetection);
 
-        if (selectionPending.exchange (false))
-            if (loadSample (sampleAt (getParameter (sampleSelect)), settings.pitchDetection)
-                && settings.applyLoopPointsFromSample)
-                applyLoopPoints (samples.read()->original());
+        if (loaded && settings.applyLoopPointsFromSample)
+            applyLoopPoints (samples.read()->original());
     }
 
     void getProgramState (picojson::value& out, bool full) override
@@ -230,7 +232,8 @@ private:
             if (! list)
                 return {};
             if (! settings.applyLoopPointsFromSample)
-                return std::to_string ((int64_t) ((float) (list->original().frames - loopMargin) * v + (float) earliest));
+                return std::to_string (
+                    (int64_t) ((float) (list->original().frames - loopMargin) * v + (float) earliest));
 
             auto const* loop = firstLoopOf (list->original());
             return std::to_string (loop == nullptr ? 0 : loop->start + (index == loopEnd ? loop->length : 0));
@@ -457,7 +460,8 @@ private:
         if (! (crossfadePending || startPending || endPending))
             return;
 
-        auto const frameAt = [this] (int index) { return (int) (paramValue (index) * (double) (reader.getFrameCount() - loopMargin)); };
+        auto const frameAt = [this] (int index)
+        { return (int) (paramValue (index) * (double) (reader.getFrameCount() - loopMargin)); };
         int start = reader.getLoopStart(), end = reader.getLoopEnd();
 
         if (std::exchange (crossfadePending, false))

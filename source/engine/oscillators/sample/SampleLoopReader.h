@@ -110,7 +110,8 @@ private:
                     backward ? loopStart - position + crossfadeLength : position - (loopEnd - crossfadeLength);
 
                 if (depth >= 0 && depth <= crossfadeLength)
-                    value = blend<fade> (value, valueAt<isStereo> (backward ? loopEnd - depth : loopStart + depth, afterEnd),
+                    value = blend<fade> (value,
+                                         valueAt<isStereo> (backward ? loopEnd - depth : loopStart + depth, afterEnd),
                                          (float) (inverseCrossfadeLength * depth));
             }
 

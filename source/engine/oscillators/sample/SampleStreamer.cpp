@@ -14,8 +14,8 @@ bool fill (SampleStream& stream)
 {
     auto const& sample = *stream.zone->metadata;
     int64_t const written = stream.written, room = stream.ringLength - (written - stream.consumed);
-    int64_t const frames = std::min (
-        { framesPerTurn, room, sample.frames - written, stream.ringLength - written % stream.ringLength });
+    int64_t const frames =
+        std::min ({ framesPerTurn, room, sample.frames - written, stream.ringLength - written % stream.ringLength });
 
     if (frames <= 0)
         return false;
@@ -86,7 +86,8 @@ SampleStream* SampleStreamerThread::start (MultiSample& map, Zone const& zone)
 {
     for (auto* stream = streams.load(); stream != nullptr; stream = stream->next)
     {
-        if (auto expected = SampleStream::free; ! stream->state.compare_exchange_strong (expected, SampleStream::starting))
+        if (auto expected = SampleStream::free;
+            ! stream->state.compare_exchange_strong (expected, SampleStream::starting))
             continue;
 
         ++map.uses;

@@ -20,7 +20,8 @@ public:
         if (auto const current = owner.published.read())
         {
             auto const& zones = (*current)->zones;
-            auto const found = std::find_if (zones.begin(), zones.end(), [=] (auto& z) { return z.holds (key, velocity); });
+            auto const found =
+                std::find_if (zones.begin(), zones.end(), [=] (auto& z) { return z.holds (key, velocity); });
 
             if (found != zones.end())
                 take (**current, *found);
@@ -120,9 +121,9 @@ private:
         auto const& sample = *zone->metadata;
 
         if (auto const* loop = sample.getLoop (source.loop))
-            return reader.render (loop->type,
-                                  owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade,
-                                  frames, output);
+            return reader.render (
+                loop->type, owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade,
+                frames, output);
 
         float const* data = source.data->samples.data();
         int64_t const channels = sample.channels;
@@ -225,8 +226,9 @@ void Engine::loadSample (std::string const& path)
 void Engine::runDeferredTask()
 {
     if (std::unique_lock const guard (loading, std::try_to_lock); guard)
-        retiredMaps.erase (std::remove_if (retiredMaps.begin(), retiredMaps.end(), [] (auto& map) { return map->uses == 0; }),
-                           retiredMaps.end());
+        retiredMaps.erase (
+            std::remove_if (retiredMaps.begin(), retiredMaps.end(), [] (auto& map) { return map->uses == 0; }),
+            retiredMaps.end());
 }
 
 size_t Engine::getNumMaps()
@@ -279,5 +281,8 @@ Ostrak::SampleProvider* Engine::getWaveformProvider (int, int, int)
 
 namespace Vto
 {
-VtoOsc* newSampler (VtoInstrument* instrument, std::string const& name) { return new Sampler::Engine (instrument, name); }
+VtoOsc* newSampler (VtoInstrument* instrument, std::string const& name)
+{
+    return new Sampler::Engine (instrument, name);
+}
 } // namespace Vto

@@ -16,7 +16,10 @@ class LaneDezipper
 public:
     using Lanes = WavetableLanes;
 
-    void setTime (float ms, float rate) { coefficient = ms > 0 ? 1 - std::exp (-6.2831855f / (ms * 0.001f * rate)) : 1; }
+    void setTime (float ms, float rate)
+    {
+        coefficient = ms > 0 ? 1 - std::exp (-6.2831855f / (ms * 0.001f * rate)) : 1;
+    }
 
     void setTarget (Lanes value)
     {

@@ -80,7 +80,8 @@ public:
         trigger = firstUnused + 4 // saved like the unused ones, and as silent
     };
 
-    WaveguideOsc (VtoInstrument* instrument, std::string const& name) : HarmonicOsc (instrument, name, typeInfo ("@WGO"))
+    WaveguideOsc (VtoInstrument* instrument, std::string const& name)
+        : HarmonicOsc (instrument, name, typeInfo ("@WGO"))
     {
         addParameter (damping, "Damping");
         addParameter (feedback, "Feedback");
@@ -150,7 +151,8 @@ public:
         void updateFrequency (float keyNote) override
         {
             constexpr float lowest = 1e-9f, highest = 1e3f; // anything finite that can be divided by
-            frequency.setTarget (std::fmax (lowest, std::fmin (noteFrequency (keyNote) * owner.getInverseSampleRate(), highest)));
+            frequency.setTarget (
+                std::fmax (lowest, std::fmin (noteFrequency (keyNote) * owner.getInverseSampleRate(), highest)));
         }
 
         bool process (float**, float** out, int offset, int frames) override

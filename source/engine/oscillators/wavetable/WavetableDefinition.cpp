@@ -135,7 +135,8 @@ void WavetableDefinition::rebuildTables()
     for (size_t note = 0; note < noteToTable.size(); ++note)
     {
         float const hz = Ostrak::defaultTuningScale().noteToFrequency ((float) note);
-        size_t const count = singleTable ? numHarmonics : std::min (numHarmonics, (size_t) (highestPartialHz / hz + 0.05f));
+        size_t const count =
+            singleTable ? numHarmonics : std::min (numHarmonics, (size_t) (highestPartialHz / hz + 0.05f));
 
         if (tables.empty() || (note - lastNote >= notesPerTable && count != lastCount))
         {

@@ -92,7 +92,8 @@ public:
     {
         useSettings (settings);
 
-        auto const rowText = [this] (float v) { return std::to_string (nearest ((float) (settings.numRows() - 1) * v)); };
+        auto const rowText = [this] (float v)
+        { return std::to_string (nearest ((float) (settings.numRows() - 1) * v)); };
         addParameter (rowIndex, "Index", 0, rowText).drawn = true;
         addLaneParameters (firstDetune, "Detune", { 0.5f, 0.25f, 0.4f, 0.75f }, true);
         addLaneParameters (firstPan, "Pan", 0.5f, true);

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "tools/support/SampleBytes.h"
 #include "engine/TypeBench.h"
 #include "support/RealtimeProbe.h"
+#include "tools/support/SampleBytes.h"
 #include "tools/support/TypeRig.h"
 
 #include <thread>

@@ -51,17 +51,17 @@ TEST (SampleLoopReader, PlaysEveryKindOfLoop)
 
     auto const linear = SampleLoopReader::linearFade, power = SampleLoopReader::powerFade;
 
-    for (auto const& c : std::vector<Case> {
-             { LoopDefinition::forward, 0, linear, 14.5f, 1, { 14.5f, 8.5f, 2.5f } },
-             { LoopDefinition::forward, 0, linear, 3, -1, { 3, 2, 14, 13 } },
-             { LoopDefinition::forward, 0, linear, 3, 14001, { 3, 4, 5 } },
-             { LoopDefinition::forward, 4, linear, 10, 1, { 10, 11, 9.75f, 8.5f, 7.25f, 6, 6, 7 } },
-             { LoopDefinition::forward, 4, linear, 6, -1, { 6, 7.25f, 8.5f, 9.75f, 11, 10 } },
-             { LoopDefinition::forward, 4, power, 11, 2, { 11, 12.0251f } },
-             { LoopDefinition::pingPong, 0, linear, 14, 1, { 14, 15, 16, 15, 14 } },
-             { LoopDefinition::pingPong, 0, linear, 4, -500, { 4, 0, 4, 19, 4 } },
-             { LoopDefinition::none, 0, linear, 15, 1, { 15, 16, 17, 0 } },
-             { LoopDefinition::none, 0, linear, 3, -1, { 3, 2, 0 } } })
+    for (auto const& c :
+         std::vector<Case> { { LoopDefinition::forward, 0, linear, 14.5f, 1, { 14.5f, 8.5f, 2.5f } },
+                             { LoopDefinition::forward, 0, linear, 3, -1, { 3, 2, 14, 13 } },
+                             { LoopDefinition::forward, 0, linear, 3, 14001, { 3, 4, 5 } },
+                             { LoopDefinition::forward, 4, linear, 10, 1, { 10, 11, 9.75f, 8.5f, 7.25f, 6, 6, 7 } },
+                             { LoopDefinition::forward, 4, linear, 6, -1, { 6, 7.25f, 8.5f, 9.75f, 11, 10 } },
+                             { LoopDefinition::forward, 4, power, 11, 2, { 11, 12.0251f } },
+                             { LoopDefinition::pingPong, 0, linear, 14, 1, { 14, 15, 16, 15, 14 } },
+                             { LoopDefinition::pingPong, 0, linear, 4, -500, { 4, 0, 4, 19, 4 } },
+                             { LoopDefinition::none, 0, linear, 15, 1, { 15, 16, 17, 0 } },
+                             { LoopDefinition::none, 0, linear, 3, -1, { 3, 2, 0 } } })
     {
         SampleLoopReader reader;
         reader.setSample (ramp);
@@ -71,18 +71,19 @@ TEST (SampleLoopReader, PlaysEveryKindOfLoop)
         reader.backward = c.step < 0;
 
         Signal heard (c.expected.size());
-        EXPECT_EQ (reader.render (c.mode, c.fade, (int) heard.size(), [&] (int i, Stereo x) { heard[(size_t) i] = x[1]; }),
-                   c.mode != LoopDefinition::none);
+        EXPECT_EQ (
+            reader.render (c.mode, c.fade, (int) heard.size(), [&] (int i, Stereo x) { heard[(size_t) i] = x[1]; }),
+            c.mode != LoopDefinition::none);
         EXPECT_THAT (heard, isCloseTo (c.expected));
     }
 }
 
 TEST (MemorySampler, TunesBySampleOrByItsOwnBaseKey)
 {
-    for (auto const& [members, hz] : { std::pair { playing ("a") + R"(,"basekey":69)", 892.0 },
-                                       { playing ("a", R"({"replaceCustomBaseKeyWhenLoadingSamples":false})")
-                                             + R"(,"basekey":68,"finetune":100)",
-                                         446.0 } })
+    for (auto const& [members, hz] :
+         { std::pair { playing ("a") + R"(,"basekey":69)", 892.0 },
+           { playing ("a", R"({"replaceCustomBaseKeyWhenLoadingSamples":false})") + R"(,"basekey":68,"finetune":100)",
+             446.0 } })
     {
         ContentRig rig ("@MSAMP", members, samples());
         rig.set ("Play Start Range", 0);
@@ -117,7 +118,8 @@ TEST (MemorySampler, ParametersSetStartDirectionAndLoop)
     rig.set ("Loop End", 0.25f);
     EXPECT_EQ (textOf (rig.plugin(), "Loop End", 0.25f), "312");
     EXPECT_THAT (slice (framesPlayed (rig, 314), 311), isCloseTo ({ 311, 312, 125 }, 1));
-    EXPECT_NEAR (dynamic_cast<Ostrak::ISampleDataProviderInterface&> (rig.plugin()).getPlayPosition(), 126 / 1064.0, 1e-3);
+    EXPECT_NEAR (dynamic_cast<Ostrak::ISampleDataProviderInterface&> (rig.plugin()).getPlayPosition(), 126 / 1064.0,
+                 1e-3);
     EXPECT_NEAR (rig.right.back() / rig.left.back(), 8, 0.01);
 
     rig.set ("Loop Crossfade", 1);
@@ -127,7 +129,8 @@ TEST (MemorySampler, ParametersSetStartDirectionAndLoop)
 
 TEST (MemorySampler, TheSampleParameterLoadsDetectsThePitchAndTakesTheLoop)
 {
-    ContentRig rig ("@MSAMP", playing ("b", R"({"sampleParameterSelection":true,"applyLoopPointsFromSample":true})"), samples());
+    ContentRig rig ("@MSAMP", playing ("b", R"({"sampleParameterSelection":true,"applyLoopPointsFromSample":true})"),
+                    samples());
     auto const shown = rig.shownWave();
     rig.set ("Loop Mode", 0);
     rig.play (69, 100);
@@ -162,7 +165,11 @@ TEST (MemorySampler, TinySamplesPlayInEveryModeAndSave)
 
         for (auto const* fromSample : { "true", "false" })
         {
-            ContentRig rig ("@MSAMP", playing ("a", fmt::format (R"({{"sampleParameterSelection":true,"applyLoopPointsFromSample":{}}})", fromSample)), files);
+            ContentRig rig (
+                "@MSAMP",
+                playing ("a", fmt::format (R"({{"sampleParameterSelection":true,"applyLoopPointsFromSample":{}}})",
+                                           fromSample)),
+                files);
             select (rig, 0);
 
             for (int n = 0; n < 24 * 9; ++n)

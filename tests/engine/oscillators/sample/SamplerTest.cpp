@@ -165,7 +165,8 @@ TEST (Sampler, WhatCannotBeReadLeavesTheOldSoundAndIsSaved)
     rig.sampler().loadSample ("loop.vtos");
     auto const outside = rig.folder.Write ("outside.wav", wavOf ({ silence (100) }));
 
-    for (std::string const& path : std::vector<std::string> { "gone.vtom", "cut.vtom", "empty.vtom", "../outside.wav", outside })
+    for (std::string const& path :
+         std::vector<std::string> { "gone.vtom", "cut.vtom", "empty.vtom", "../outside.wav", outside })
     {
         rig.sampler().loadSample (path);
         EXPECT_NEAR (rig.play (60, 10).back(), 1, 1e-3) << path;

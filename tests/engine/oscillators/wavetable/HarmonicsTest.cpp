@@ -33,7 +33,8 @@ TEST (WavetableDefinition, StartsATableWhereTheHarmonicsChange)
 
 TEST (WavetableDefinition, RebuildsTheWaveThatItAnalysed)
 {
-    auto const lopsided = generate (512, [] (int i) { return std::sin (i * M_PI / 256) + 0.5 * std::cos (i * M_PI / 128 + 1); });
+    auto const lopsided =
+        generate (512, [] (int i) { return std::sin (i * M_PI / 256) + 0.5 * std::cos (i * M_PI / 128 + 1); });
     WavetableDefinition wave (512, 128, nullptr);
     wave.analyseWaveform (lopsided.data(), 512);
     wave.rebuildTables();

@@ -7,7 +7,8 @@ constexpr int numRows = 16, rowLength = 512;
 /** Row r is a sine at harmonic first + r. */
 Signal risingHarmonics (int first, int rows = numRows)
 {
-    return generate (rows * rowLength, [=] (int i) { return 0.5 * std::sin (2 * M_PI * (first + i / rowLength) * i / rowLength); });
+    return generate (rows * rowLength,
+                     [=] (int i) { return 0.5 * std::sin (2 * M_PI * (first + i / rowLength) * i / rowLength); });
 }
 
 ContentRig::Files tables()
@@ -18,15 +19,16 @@ ContentRig::Files tables()
     addSample (files, "wavetables/c", wavOf ({ risingHarmonics (3) }));
     addSample (files, "other/short", wavOf ({ risingHarmonics (1, 15) }));
     addSample (files, "other/stereo", wavOf ({ risingHarmonics (1), risingHarmonics (1) }));
-    addSample (files, "other/flips", wavOf ({ generate (numRows * rowLength, [] (int i)
-                                                        { return std::cos (2 * M_PI * i / rowLength + M_PI * (i / rowLength)); }) }));
+    addSample (files, "other/flips",
+               wavOf ({ generate (numRows * rowLength, [] (int i)
+                                  { return std::cos (2 * M_PI * i / rowLength + M_PI * (i / rowLength)); }) }));
     return files;
 }
 
 std::string playing (std::string const& name, std::string const& moreSettings = "")
 {
-    return fmt::format (R"("sample":"{}.vtos","pluginSettings":{{"numWavetablesIdx":0,"wavetableLengthIdx":0{}}})", name,
-                        moreSettings);
+    return fmt::format (R"("sample":"{}.vtos","pluginSettings":{{"numWavetablesIdx":0,"wavetableLengthIdx":0{}}})",
+                        name, moreSettings);
 }
 
 void loadProgram (ContentRig& rig, std::string const& members)
@@ -34,7 +36,10 @@ void loadProgram (ContentRig& rig, std::string const& members)
     rig.plugin().setProgramState (json ("{" + members + "}"), false);
 }
 
-double harmonicOf (ContentRig& rig) { return std::round (frequencyOf (slice (rig.hear (4800), 2400)) * 48000 / 11) / 10; }
+double harmonicOf (ContentRig& rig)
+{
+    return std::round (frequencyOf (slice (rig.hear (4800), 2400)) * 48000 / 11) / 10;
+}
 } // namespace
 
 TEST (WavetableOsc, EveryKernelPlaysAPureSineAtPitch)
@@ -92,7 +97,8 @@ TEST (WavetableOsc, RowsCrossfadeOneAfterTheOther)
     rig.set ("Index", 5 / 15.0f);
     rig.set ("Index", 2 / 15.0f);
     auto const sound = rig.hear (1000);
-    EXPECT_THAT ((Signal { sound[239], sound[479], sound[719], sound[999] }), isCloseTo ({ -crest, 0, crest, crest }, 0.004f));
+    EXPECT_THAT ((Signal { sound[239], sound[479], sound[719], sound[999] }),
+                 isCloseTo ({ -crest, 0, crest, crest }, 0.004f));
 }
 
 TEST (WavetableOsc, TheSavedNameLoadsAtOnceAndTheKnobAfterItRests)
@@ -124,7 +130,8 @@ TEST (WavetableOsc, AFileThatDoesNotFitLeavesTheOldSoundAndIsSaved)
     ContentRig rig ("@WTOSC", playing ("wavetables/b"), tables());
     rig.press (45);
 
-    for (std::string const name : { "other/short", "other/stereo", "wavetables/missing", "../data.vtoz/wavetables/a", "<" })
+    for (std::string const name :
+         { "other/short", "other/stereo", "wavetables/missing", "../data.vtoz/wavetables/a", "<" })
     {
         loadProgram (rig, playing (name));
         EXPECT_EQ (harmonicOf (rig), 2) << name;
