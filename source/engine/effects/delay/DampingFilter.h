@@ -3,7 +3,7 @@
 
 #include "engine/dsp/MixedOutputSvf.h"
 #include "engine/dsp/NoteCutoff.h"
-#include "engine/framework/Simd.h"
+#include "engine/effects/delay/Lanes.h"
 
 namespace Vto
 {
@@ -13,12 +13,9 @@ inline float lowPassPitchAt (float damping) { return 0.7f + 0.3f * damping; }
 
 inline std::string filterTypeText (float v) { return v > 0.5f ? "HiPass" : "LowPass"; }
 
-template <size_t numLanes>
 class DampingFilter
 {
 public:
-    using Lanes = VSimd<float, numLanes>;
-
     /** The pitch is 0 at the lowest key and 1 at the highest. */
     void set (bool highPass, float pitch, float rate)
     {
@@ -33,23 +30,14 @@ public:
 private:
     struct Stage
     {
-        Lanes s1, s2;
+        Lanes s1 {}, s2 {};
     };
 
     Lanes step (Stage& stage, Lanes x) const
     {
         Lanes const y = svf.step (x, weights, stage.s1, stage.s2);
-        stage = { limited (stage.s1), limited (stage.s2) };
+        stage = { clamped (stage.s1, -2, 2), clamped (stage.s2, -2, 2) };
         return y;
-    }
-
-    // In this order of comparisons a state that is no number becomes one again.
-    static Lanes limited (Lanes state)
-    {
-        for (float& lane : state.lane)
-            lane = std::min (2.0f, std::max (-2.0f, lane));
-
-        return state;
     }
 
     MixedOutputSvf svf;

@@ -1,7 +1,7 @@
 // Delay lines side by side, one in each lane of a vector, and the times at which they are read.
 #pragma once
 
-#include "engine/dsp/DelayLine.h"
+#include "engine/dsp/ZeroedArray.h"
 #include "engine/effects/delay/FeedbackLoop.h"
 
 #include <array>
@@ -9,46 +9,75 @@
 namespace Vto
 {
 
+/** Each behaves as a DelayLine does, but they share one write position and are read at once. */
 template <size_t numLanes>
 class DelayLines
 {
 public:
-    using Lanes = VSimd<float, numLanes>;
-
-    void resize (int length)
+    /** In prepare() only. At least 2 frames, silent afterwards. */
+    void resize (int newLength)
     {
-        for (auto& line : lines)
-            line.resize (length);
+        length = std::max (newLength, 2);
+        frames.resize ((size_t) length + 1);
+        newest = 0;
+        wrapped = false;
+
+        longest = (float) (length - 1);
+
+        if ((int) longest >= length) // rounded up
+            longest = std::nextafter (longest, 0.0f);
     }
 
+    /** Touches only the memory that was written. */
     void clear()
     {
-        for (auto& line : lines)
-            line.clear();
+        frames.clear (wrapped ? frames.size() : newest > 0 ? (size_t) newest + 1 : 0);
+        newest = 0;
+        wrapped = false;
     }
 
-    float longestDelay() const { return (float) (lines[0].size() - 1); }
+    float longestDelay() const { return longest; }
 
     void write (Lanes x)
     {
-        x = finiteOrZero (x);
+        if (newest == length)
+        {
+            frames[0] = frames[(size_t) length];
+            newest = 0;
+            wrapped = true;
+        }
 
-        for (size_t i = 0; i < numLanes; ++i)
-            lines[i].write (x[i]);
+        x = finiteOrZero (x);
+        std::memcpy (&frames[(size_t) ++newest], &x, sizeof (Frame));
     }
 
+    /** 0 is the newest frame; the delays are held within the lines. */
     Lanes read (Lanes delays) const
     {
-        Lanes y;
+        delays = clamped (delays, 0, longest);
 
-        for (size_t i = 0; i < numLanes; ++i)
-            y[i] = lines[i].read (delays[i]);
+        auto const whole = __builtin_convertvector(delays, Indices);
+        Indices places = newest - whole;
+        places = places > 0 ? places : places + length;
 
-        return y;
+        Lanes const newer = gather (places, 0), older = gather (places, 1);
+        return newer + (older - newer) * (delays - __builtin_convertvector(whole, Lanes));
     }
 
 private:
-    std::array<DelayLine, numLanes> lines;
+    using Frame = std::array<float, numLanes>;
+    using Indices = int __attribute__ ((vector_size (sizeof (Lanes))));
+
+    Lanes gather (Indices places, size_t back) const
+    {
+        auto const at = [&] (size_t lane) { return lane < numLanes ? frames[(size_t) places[lane] - back][lane] : 0; };
+        return Lanes { at (0), at (1), at (2), at (3) };
+    }
+
+    ZeroedArray<Frame> frames; // the ring from 1 on; 0 repeats its last frame, so that neighbours never wrap
+    int length = 0, newest = 0;
+    float longest = 0;
+    bool wrapped = false;
 };
 
 /** In frames. They glide, which bends the pitch of the echoes while a time moves. */
@@ -56,8 +85,6 @@ template <size_t numLanes>
 class DelayTimes
 {
 public:
-    using Lanes = VSimd<float, numLanes>;
-
     /** Ends the glides that are under way. */
     void settle (float glideMs, float rate)
     {
@@ -91,7 +118,7 @@ public:
 private:
     Lanes next()
     {
-        Lanes times;
+        Lanes times {};
 
         for (size_t i = 0; i < numLanes; ++i)
             times[i] = glides[i].next();

@@ -72,8 +72,6 @@ public:
 
     struct Voice : VtoVoice
     {
-        using Taps = VSimd<float, 4>; // main left and right, then second left and right
-
         explicit Voice (VtoDualDelay* e) : VtoVoice (e), effect (*e) {}
 
         void prepare() override
@@ -98,7 +96,7 @@ public:
         {
             lines.clear();
             filter.clear();
-            echoes = {};
+            echoes = Lanes {};
             times.settle (effect.settings.delayDezipperTime, effect.getSampleRate());
         }
 
@@ -108,12 +106,12 @@ public:
             return std::min (lines.longestDelay(), effect.getSampleRate() * seconds);
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             float const left = framesOf (leftDelay), right = framesOf (rightDelay);
 
-            times.aimAt (
-                { left, right, left * ratioAt (paramValue (leftRatio)), right * ratioAt (paramValue (rightRatio)) });
+            times.aimAt (Lanes { left, right, left * ratioAt (paramValue (leftRatio)),
+                                 right * ratioAt (paramValue (rightRatio)) });
             times.duringPiece ([&] (auto nextTimes) { render (in, out, offset, frames, nextTimes); });
             return true;
         }
@@ -123,23 +121,29 @@ public:
         {
             float const exchange = paramValue (separation), gain = feedbackGain (paramValue (feedback), 0.98f);
 
+            auto damper = filter; // copies, which the writes to the lines cannot touch
+            Lanes y = echoes;
+
             mixFrames (in, out, offset, frames, paramValue (dryWet),
                        [&] (Stereo x)
                        {
-                           Taps const partners (echoes[2], echoes[3], echoes[0], echoes[1]);
-                           Taps const damped = filter.process (echoes + (partners - echoes) * exchange);
+                           Lanes const partners { y[2], y[3], y[0], y[1] };
+                           Lanes const damped = damper.process (y + (partners - y) * exchange);
 
-                           lines.write (damped * gain + Taps (x[0], x[1], x[0], x[1]));
-                           echoes = lines.read (nextTimes());
-                           return Stereo (echoes[0] + echoes[2], echoes[1] + echoes[3]);
+                           lines.write (damped * gain + Lanes { x[0], x[1], x[0], x[1] });
+                           y = lines.read (nextTimes());
+                           return Stereo (y[0] + y[2], y[1] + y[3]);
                        });
+
+            filter = damper;
+            echoes = y;
         }
 
         VtoDualDelay& effect;
         DelayLines<4> lines;
         DelayTimes<4> times;
-        DampingFilter<4> filter;
-        Taps echoes;
+        DampingFilter filter;
+        Lanes echoes {}; // main left and right, then second left and right
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -33,7 +33,7 @@ public:
 
     void write (Stereo x)
     {
-        frames[(size_t) position] = finiteOrZero (x);
+        frames[(size_t) position] = stereoOf (finiteOrZero (lanesOf (x)));
         advance();
     }
 

@@ -4,7 +4,6 @@
 // A second ring keeps the plain input. While frozen, that one is looped in place of the input.
 #include "engine/dsp/Noise.h"
 #include "engine/dsp/OnePole.h"
-#include "engine/dsp/Shapers.h"
 #include "engine/effects/delay/FrozenLoop.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
@@ -239,7 +238,7 @@ public:
         clearDcBlocker();
     }
 
-    bool process (float** in, float** out, int offset, int frames) override
+    [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {
         if (frozen != isOn (freeze))
         {
@@ -261,9 +260,9 @@ public:
                        else
                            history.write (x);
 
-                       Stereo const sum = hosted.process (renderGrains());
-                       source.write (each (dcBlocker.process (sum * gain + x), softClip));
-                       return sum;
+                       Lanes const sum = hosted.process (lanesOf (renderGrains()));
+                       source.write (stereoOf (softClip (dcBlocker.process (sum * gain + lanesOf (x)))));
+                       return stereoOf (sum);
                    });
 
         if (! std::isfinite (dcBlocker.lastOut[0] + dcBlocker.lastOut[1]))
@@ -355,7 +354,7 @@ private:
 
     VtoGranulator& effect;
     FrameRing source, history;
-    DcBlocker<Stereo> dcBlocker;
+    DcBlocker<Lanes> dcBlocker;
     ZeroedArray<Grain> grains;
     size_t numGrains = 0;
     bool frozen = false, triggerIsOn = false, triggerPending = false;

@@ -23,7 +23,7 @@ public:
     void clear()
     {
         lines.clear();
-        last = {};
+        last = Lanes {};
     }
 
     /** With a spread of 0.5 both sides get the mean back, with 1 each gets the other. */
@@ -34,18 +34,19 @@ public:
     }
 
     /** From one frame at a swing of -1 to the depth's share of the line at 1. */
-    Stereo delaysAt (Stereo swing, float depth) const { return (swing + 1) * (halfRange * depth) + 1; }
+    Lanes delaysAt (Lanes swing, float depth) const { return (swing + 1) * (halfRange * depth) + 1; }
 
-    Stereo process (Stereo x, Stereo delays, HostedEffect& hosted)
+    Stereo process (Stereo x, Lanes delays, HostedEffect& hosted)
     {
-        Stereo const crossed = last + (Stereo (last[1], last[0]) - last) * spread;
-        lines.write (hosted.process (crossed) * gain + x);
-        return last = lines.read (delays);
+        Lanes const crossed = last + (withSidesSwapped (last) - last) * spread;
+        lines.write (hosted.process (crossed) * gain + lanesOf (x));
+        last = lines.read (delays);
+        return stereoOf (last);
     }
 
 private:
     DelayLines<2> lines;
-    Stereo last;
+    Lanes last {};
     float halfRange = 0, gain = 0, spread = 0;
 };
 
@@ -114,7 +115,7 @@ public:
             times.settle (effect.settings.depthDezipperTime, effect.getSampleRate());
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             run ([&] (auto delay) { mixFrames (in, out, offset, frames, paramValue (dryWet), delay); });
             return true;
@@ -136,7 +137,7 @@ public:
         {
             HostedEffect hosted (*this);
             loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
-            times.aimAt (loop.delaysAt ({ paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
+            times.aimAt (loop.delaysAt (Lanes { paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
             times.duringPiece ([&] (auto nextTimes)
                                { overFrames ([&] (Stereo x) { return loop.process (x, nextTimes(), hosted); }); });
         }
@@ -205,18 +206,20 @@ public:
         {
             DryWetVoice::clearState();
             loop.clear();
-            follower.state = {};
+            follower.state = Lanes {};
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             HostedEffect hosted (*this);
             float const share = paramValue (depth);
             loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
 
             mixFrames (in, out, offset, frames, wet(),
-                       [&] (Stereo x) {
-                           return loop.process (x, loop.delaysAt (limitedTo (1, follower.lowPass (x)), share), hosted);
+                       [&] (Stereo x)
+                       {
+                           Lanes const swing = clamped (follower.lowPass (lanesOf (x)), -1, 1);
+                           return loop.process (x, loop.delaysAt (swing, share), hosted);
                        });
 
             follower.state = finiteOrZero (follower.state);
@@ -224,7 +227,7 @@ public:
         }
 
         CrossFedLoop loop;
-        OnePole<Stereo> follower;
+        OnePole<Lanes> follower;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -61,7 +61,7 @@ public:
             readPosition = 0;
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             if (paramValue (engaged) > 0.5f)
             {

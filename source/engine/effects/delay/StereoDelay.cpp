@@ -1,6 +1,5 @@
 // "@Delay": a line for each side. The echoes return through the hosted effect, the damping filter and a matrix of
 // gains. The lines can also just record, or loop what they hold.
-#include "engine/dsp/OnePole.h"
 #include "engine/effects/delay/DampingFilter.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
@@ -59,18 +58,18 @@ struct DelaySettings : Settings
 /** What each side takes of itself and of the other. */
 struct StereoMatrix
 {
-    Stereo own, other;
+    Lanes own, other;
 
-    Stereo operator() (Stereo x) const { return x * own + Stereo (x[1], x[0]) * other; }
+    Lanes operator() (Lanes x) const { return x * own + withSidesSwapped (x) * other; }
 };
 
 /** At either end that side gets the mean of both, and the other nothing. */
 StereoMatrix inputBalanceAt (float v)
 {
     if (v < 0.5f)
-        return { { 0.5f + v, 2 * v }, { 0.5f - v, 0 } };
+        return { Lanes { 0.5f + v, 2 * v }, Lanes { 0.5f - v, 0 } };
 
-    return { { 2 - 2 * v, 1.5f - v }, { 0, v - 0.5f } };
+    return { Lanes { 2 - 2 * v, 1.5f - v }, Lanes { 0, v - 0.5f } };
 }
 
 class VtoDelay : public VtoEffect
@@ -166,7 +165,7 @@ public:
         times.settle (settings.delayDezipperTime, plugin->getSampleRate());
     }
 
-    bool process (float** in, float** out, int offset, int frames) override
+    [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {
         auto const mode = (Mode) choose (paramValue (processMode), 3);
 
@@ -175,7 +174,7 @@ public:
             forEachFrame (in, out, offset, frames,
                           [&] (Stereo x)
                           {
-                              lines.write (x);
+                              lines.write (lanesOf (x));
                               return x;
                           });
             return true;
@@ -195,14 +194,14 @@ private:
     };
 
     /** The lines are read before they are written, so an echo comes one frame later than this. */
-    Stereo wantedTimes()
+    Lanes wantedTimes()
     {
         auto const framesOf = [this] (int time, int enabled)
         {
             float const seconds = secondsAt (*getPlugin(), paramValue (time), settings.milliseconds());
             return paramValue (enabled) > 0.5f ? std::min (lines.longestDelay(), plugin->getSampleRate() * seconds) : 0;
         };
-        return { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
+        return Lanes { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
     }
 
     StereoMatrix feedbackMatrix()
@@ -212,39 +211,43 @@ private:
         float const right = settings.feedbackMode == DelaySettings::linked ? left : gainOf (rightFeedback);
 
         if (settings.feedbackMode == DelaySettings::matrix)
-            return { { left, right }, { gainOf (rightToLeft), gainOf (leftToRight) } };
+            return { Lanes { left, right }, Lanes { gainOf (rightToLeft), gainOf (leftToRight) } };
 
         float const across = paramValue (crossMix);
-        return { Stereo (left, right) * (1 - across), Stereo (right, left) * across };
+        return { Lanes { left, right } * (1 - across), Lanes { right, left } * across };
     }
 
     template <class NextTimes>
     void render (float** in, float** out, int offset, int frames, bool frozen, NextTimes nextTimes)
     {
         StereoMatrix const balance = inputBalanceAt (paramValue (inputBalance)), feedback = feedbackMatrix();
+        float const clip = clipGain;
         bool const filters = settings.hasFilter;
         bool const sparesFirstEcho = paramValue (postFeedbackFilter) != 0; // also where its text still reads "OFF"
         Smoother::Block amount (wet());
         HostedEffect hosted (*this);
+        auto damper = filter; // a copy, which the writes to the lines cannot touch
 
         forEachFrame (in, out, offset, frames,
                       [&] (Stereo input)
                       {
-                          Stereo const x = balance (input), echo = lines.read (nextTimes());
-                          Stereo shaped = hosted.process (echo);
+                          Lanes const x = balance (lanesOf (input)), echo = lines.read (nextTimes());
+                          Lanes shaped = hosted.process (echo);
 
                           if (filters)
-                              shaped = filter.process (shaped);
+                              shaped = damper.process (shaped);
 
-                          lines.write (frozen ? echo : limitedTo (clipGain, x + feedback (shaped)));
-                          return x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next();
+                          lines.write (frozen ? echo : clamped (finiteOrZero (x + feedback (shaped)), -clip, clip));
+                          return stereoOf (x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next());
                       });
+
+        filter = damper;
     }
 
     DelaySettings const& settings;
     DelayLines<2> lines;
     DelayTimes<2> times;
-    DampingFilter<2> filter;
+    DampingFilter filter;
     float clipGain = 2;
 };
 

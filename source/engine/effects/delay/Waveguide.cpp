@@ -2,7 +2,6 @@
 // another. Each is one period of "Pitch" long, so the loop sounds an octave below.
 #include "engine/dsp/NoteCutoff.h"
 #include "engine/dsp/OnePole.h"
-#include "engine/dsp/Shapers.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
 
@@ -104,10 +103,10 @@ public:
             setDamping();
             dcBlocker = {};
             dcBlocker.setCutoff (20, effect.getSampleRate());
-            returned = {};
+            returned = Lanes {};
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             auto const& ranges = effect.settings;
             float const outputGain = mix (ranges.minFeedback, ranges.maxFeedback, paramValue (feedback));
@@ -118,14 +117,15 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           float const delay = rate / hz.next();
-                           Stereo const excitation = each ((dcBlocker.lastOut * outputGain + x) * inputGain, softClip);
-                           outward.write (each (excitation + returned, softClip));
+                           Lanes const delay = lanesOf (rate / hz.next());
+                           Lanes const excitation =
+                               softClip ((dcBlocker.lastOut * outputGain + lanesOf (x)) * inputGain);
+                           outward.write (softClip (excitation + returned));
 
-                           Stereo const arrived = outward.read (delay);
+                           Lanes const arrived = outward.read (delay);
                            back.write (lowPass.lowPass (arrived * loopGain));
                            returned = back.read (delay);
-                           return dcBlocker.process (arrived);
+                           return stereoOf (dcBlocker.process (arrived));
                        });
             return true;
         }
@@ -133,9 +133,9 @@ public:
         VtoWaveguide& effect;
         Smoother frequency; // Hz
         DelayLines<2> outward, back;
-        OnePole<Stereo> lowPass;
-        DcBlocker<Stereo> dcBlocker;
-        Stereo returned;
+        OnePole<Lanes> lowPass;
+        DcBlocker<Lanes> dcBlocker;
+        Lanes returned {};
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
