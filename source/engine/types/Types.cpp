@@ -14,6 +14,15 @@ namespace Vto
 void PluginFactory::registerAllPlugins()
 {
     // effects/analysis
+    TYPE (VtoEffect, "@FXCAPTURE", newAudioCapture);
+    TYPE (VtoEffect, "@ENVFL", newEnvelopeFollower);
+    TYPE (VtoEffect, "@RMSEST", newRmsEstimation);
+    TYPE (VtoEffect, "@FXVU", newVuMeter);
+    TYPE (VtoEffect, "@XTRHPS", newPitchDetection);
+    TYPE (VtoEffect, "@ZCEXT", newZeroCrossingExtractor);
+    TYPE (VtoEffect, "@2dvs", newTwoDVisualizer);
+    TYPE (VtoEffect, "@SVIS", newSignalVisualizer);
+    TYPE (VtoEffect, "@SPVIS", newSpectrumVisualizer);
 
     // effects/convolution
 
@@ -92,6 +101,15 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, "@SH101F", newSh101Filter);
     TYPE (VtoEffect, "@SVF", newSvf12);
     TYPE (VtoEffect, "@SVF2", newSvf24);
+    TYPE (VtoEffect, "@1PLP", newOnePoleFilter);
+    TYPE (VtoEffect, "@RCSMPL", newRcFilter);
+    TYPE (VtoEffect, "@2PLP", newTwoPolesLowpass);
+    TYPE (VtoEffect, "@2ZHP", newTwoZeroesHighpass);
+    TYPE (VtoEffect, "@DIOD", newDiodeFilter);
+    TYPE (VtoEffect, "@Formant", newFormantFilter);
+    TYPE (VtoEffect, "@COMB", newCombFilter);
+    TYPE (VtoEffect, "@Allpass", newAllpassFilter);
+    TYPE (VtoEffect, "@Wah", newWah);
 
     // filters/va
     TYPE (VtoEffect, "@QRLFVA1", newQuorvelVa1Filter);
@@ -101,6 +119,7 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, "@QRLFDiode", newQuorvelDiodeFilter);
 
     // filters/xpander
+    TYPE (VtoEffect, "@XPANDF", newXPanderFilter);
 
     // instrument
     TYPE (VtoUtility, "lppres", newPanelPresetControl);
@@ -178,10 +197,22 @@ void PluginFactory::registerAllPlugins()
 
     // oscillators
     TYPE (VtoOsc, "@4SINE", newFourSine);
+    TYPE (VtoOsc, "@Noise", newNoiseOsc);
+    TYPE (VtoOsc, "@Saw", newSawOsc);
+    TYPE (VtoOsc, "@Silent", newSilentOsc);
+    TYPE (VtoOsc, "@Sqr", newSquareOsc);
+    TYPE (VtoOsc, "@SSAW", newSuperSawOsc);
+    TYPE (VtoOsc, "@Tri", newTriangleOsc);
 
     // oscillators/analog
+    TYPE (VtoOsc, "@Anlg", newAnalogOsc);
+    TYPE (VtoOsc, "@SAnlg", newSimpleAnalogOsc);
+    TYPE (VtoOsc, "@TarselOsc", newTarselOsc);
+    TYPE (VtoOsc, "@Velmora", newVelmoraOsc);
 
     // oscillators/fm
+    TYPE (VtoOsc, "@FM4", newFmOsc);
+    TYPE (VtoOsc, "@MODFM", newModFmOsc);
 
     // oscillators/sample
     TYPE (VtoOsc, "@MSAMP", newMemorySampler);

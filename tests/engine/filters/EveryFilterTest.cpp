@@ -1,10 +1,8 @@
 // One table of all filter types, with every variant and every mode, and what each of them must do.
-#include "tests/engine/TypeBench.h"
+#include "tests/engine/filters/FilterBench.h"
 
 namespace
 {
-using Knobs = std::vector<std::pair<std::string, float>>;
-
 /** In poles: how steeply the response rises far below the centre, and falls far above it. */
 struct Shape
 {
@@ -36,6 +34,7 @@ struct Filter
     float ceiling = 100;           // for noise of 4 at full resonance
     std::string resonance = "Rez"; // empty: it has none
     std::string cutoff = "Cutoff";
+    float noResonance = 0;
 };
 
 /** The positions of a selector, from 0 to 1 in equal steps. */
@@ -69,6 +68,17 @@ Variants variants (std::string const& number, int count, std::string const& flag
     return all;
 }
 
+Variants xpanderVariants()
+{
+    Variants all;
+
+    for (int i = 0; i < 18; ++i)
+        all.push_back ("{\"oversample\":" + std::to_string (1 + i / 9) + ",\"cutoffApproximationMode\":"
+                       + std::to_string (i / 3 % 3) + ",\"distortionModel\":" + std::to_string (i % 3) + "}");
+
+    return all;
+}
+
 std::vector<Filter> allFilters()
 {
     auto const stepped = variants ("oversample", 3, "cutoffApproximation");
@@ -78,6 +88,11 @@ std::vector<Filter> allFilters()
     auto const ladderTaps = selector ("Output", { lowPass (1), lowPass (2), lowPass (3), lowPass (4), lowPass (1),
                                                   lowPass (2), lowPass (3), lowPass (4) });
     std::vector const vaSvfTaps { lowPass (2), highPass (2), bandPass (2), notch, lowPass (2) };
+    auto const poleMixes =
+        selector ("Mode", { lowPass (1), lowPass (2), lowPass (3), lowPass (4), bandPass (2), bandPass (4),
+                            highPass (1), highPass (2), highPass (3), highPass (4), notch, peak });
+    Modes const rippled { { {}, std::nullopt } };
+    constexpr Shape risesAbove { 0, -2 };
 
     return {
         { "@TEVF", 400, selector ("Drive", { lowPass (4), lowPass (4) }), stepped },
@@ -104,6 +119,22 @@ std::vector<Filter> allFilters()
         { "@QRLFKorg35", 320, selector ("Output", { lowPass (2), highPass (1), lowPass (2) }) },
         { "@QRLFKesh", 320, ladderTaps },
         { "@QRLFDiode", 160, ladderTaps, { "{}" }, 0, 200 },
+        { "@XPANDF", 392, poleMixes, xpanderVariants(), 0.1f },
+        { "@DIOD", 400, { { {}, lowPass (4) } } },
+        { "@1PLP", 641, selector ("#6", { lowPass (1), highPass (1) }), { "{}" }, 0, 200, "" },
+        { "@RCSMPL",
+          260,
+          selector ("#6", { lowPass (1), highPass (1), bandPass (2) }),
+          { "{}", R"({"cutoffSmoothingTimeMs":20})" },
+          0,
+          100,
+          "" },
+        { "@2PLP", 561, { { {}, lowPass (2) } }, { "{}" }, 0.9f, 1.01f, "#6" },
+        { "@2ZHP", 561, { { {}, risesAbove } }, { "{}" }, 1, 100, "#6" },
+        { "@Wah", 688, selector ("Low Mix", { bandPass (2), lowPass (1) }), { "{}" }, 0, 100, "Rez", "Frequency" },
+        { "@Formant", 0, rippled, variants ("accuracy", 2, "useTwoStages"), 0, 100, "", "Morph" },
+        { "@COMB", 0, rippled, { "{}" }, 0, 200, "Feedback", "Cutoff", 0.5f },
+        { "@Allpass", 0, rippled, { "{}" }, 0, 400, "Feedback", "Cutoff", 0.5f },
     };
 }
 
@@ -131,7 +162,7 @@ protected:
     void set (std::string const& name, float value)
     {
         if (! name.empty())
-            bench->set (*effect, name, value);
+            turn (*bench, *effect, name, value);
     }
 
     Filter const& filter = GetParam();
@@ -199,7 +230,7 @@ TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent)
                          }
 
                          set (filter.cutoff, 0.7f);
-                         set (filter.resonance, 0);
+                         set (filter.resonance, filter.noResonance);
                          bench->render (silence ((int) rate / 4));
                          EXPECT_LT (peakOf (bench->render (silence (1024))), 1e-4);
                      });
@@ -212,7 +243,7 @@ TEST_P (EveryFilter, KeepsItsSidesApart)
     auto& stereoEffect = stereo.add (filter.id);
 
     if (! filter.resonance.empty())
-        stereo.set (stereoEffect, filter.resonance, 0); // one of them hisses
+        turn (stereo, stereoEffect, filter.resonance, filter.noResonance); // one of them hisses
 
     stereo.render (silence (22050));
 

@@ -1,42 +1,9 @@
-// What sets the ladder, Butterworth, state-variable and virtual-analogue filters apart from each other.
-#include "engine/dsp/Filter.h"
+// What sets the filters apart from each other.
 #include "engine/filters/kernels/DualSvfWithFeedback.h"
-#include "tests/engine/TypeBench.h"
+#include "tests/engine/filters/FilterBench.h"
 
 namespace
 {
-using Knobs = std::vector<std::pair<std::string, float>>;
-
-/** One filter whose glides have ended. */
-struct FilterBench : TypeBench
-{
-    explicit FilterBench (std::string const& id, Knobs const& knobs = {}, std::string const& settings = {},
-                          float rate = 44100)
-        : TypeBench (rate), filter (dynamic_cast<Vto::VtoFilter&> (add (id, settings)))
-    {
-        for (auto const& [name, value] : knobs)
-            set (filter, name, value);
-
-        render (silence ((int) rate / 4));
-    }
-
-    float settledAt (float level) { return render (constant (level, 44100)).back(); }
-
-    double gainAt (double hz)
-    {
-        auto const rate = filter.getSampleRate();
-        return levelAt (slice (render (sine (hz / rate, (int) rate, 0.01f)), (int) rate / 2), hz / rate) / 0.01;
-    }
-
-    Signal curve()
-    {
-        std::unique_ptr<Ostrak::SampleProvider> const points (filter.getWaveformProvider (0, 512, 1));
-        return generate ((int) points->getNumPoints(), [&] (int i) { return points->getValue ((size_t) i); });
-    }
-
-    Vto::VtoFilter& filter;
-};
-
 TEST (Filters, HaveTheirParametersInOrder)
 {
     std::pair<char const*, char const*> const types[] {
@@ -50,6 +17,14 @@ TEST (Filters, HaveTheirParametersInOrder)
         { "@QRLFSVF", "Cutoff=320 Hz,Rez=0 %,SEM=OFF,Output=LPF2," },
         { "@QRLFKorg35", "Cutoff=320 Hz,Rez=0 %,Output=LPF2," },
         { "@QRLFDiode", "Cutoff=320 Hz,Rez=0 %,Bass Comp=0 %,Output=LPF1," },
+        { "@XPANDF", "Cutoff=392 Hz,Rez=50 %,Mode=LP1,=LP1,=0 %," },
+        { "@DIOD", "Cutoff=641 Hz,Rez=50 %,=50 %," },
+        { "@1PLP", "Cutoff=641 Hz,=LowPass," },
+        { "@RCSMPL", "Cutoff=561 Hz,=LowPass," },
+        { "@2PLP", "Cutoff=561 Hz,=0," },
+        { "@COMB", "Cutoff=320 Hz,Feedback=0,Stereo Spread=0 %," },
+        { "@Formant", "Start=Bass A,End=Soprano U,Morph=100 %," },
+        { "@Wah", "Frequency=1.70 kHz,Low Mix=0 %,Low Freq=350 Hz,Hi Freq=1.70 kHz,Rez=50 %," },
     };
 
     for (auto const& [id, expected] : types)
@@ -65,14 +40,28 @@ TEST (Filters, HaveTheirParametersInOrder)
     }
 }
 
+TEST (Filters, ShowTheirValuesAtTheEdges)
+{
+    std::tuple<char const*, int, float, char const*> const cases[] {
+        { "@XPANDF", 5, 0, "8 Hz" },          { "@XPANDF", 5, 1, "18.00 kHz" },    { "@XPANDF", 7, 0.045f, "LP1" },
+        { "@XPANDF", 7, 0.046f, "LP2" },      { "@XPANDF", 8, 37, "Phaser" },      { "@1PLP", 6, 0.99f, "LowPass" },
+        { "@1PLP", 6, 1, "HiPass" },          { "@RCSMPL", 6, 0.75f, "Bandpass" }, { "@Formant", 5, 0.0208f, "Bass A" },
+        { "@Formant", 5, 0.0209f, "Bass E" }, { "@Formant", 6, 37, "Soprano U" },  { "@Allpass", 6, 0.525f, "5" },
+    };
+
+    for (auto const& [id, index, value, text] : cases)
+        EXPECT_EQ (TypeBench().add (id).getParameterDisplay (index, value), text) << id;
+
+    EXPECT_NEAR (TypeBench().add ("@XPANDF").getParameterValueFromText (5, "392"), 0.5f, 1e-4);
+    EXPECT_NEAR (TypeBench().add ("@COMB").getParameterValueFromText (6, "5.9"), 0.525f, 1e-6);
+}
+
 TEST (Filters, OldPatchesKeepTheirTuning)
 {
     std::tuple<char const*, char const*, char const*> const types[] {
         // with empty settings, and without any
-        { "@TEVF", "561 Hz", "641 Hz" },
-        { "@TRF", "641 Hz", "561 Hz" },
-        { "@TRANSFLT", "641 Hz", "561 Hz" },
-        { "@OTAF", "641 Hz", "641 Hz" },
+        { "@TEVF", "561 Hz", "641 Hz" }, { "@TRF", "641 Hz", "561 Hz" },  { "@TRANSFLT", "641 Hz", "561 Hz" },
+        { "@OTAF", "641 Hz", "641 Hz" }, { "@DIOD", "641 Hz", "793 Hz" }, { "@1PLP", "641 Hz", "561 Hz" },
     };
 
     for (auto const& [id, whenEmpty, whenMissing] : types)
@@ -98,6 +87,12 @@ TEST (Filters, SaveTheirSettings)
                          "rezSmoothingTimeMs":20.0,"xfadeSmoothingTimeMs":20.0})" },
         { "@SVF", R"({"accuracy":0,"cutoffDezipperTime":20.0,"internalClipping":true,"manualMode":false,
                       "modeDezipperTime":100.0,"rezDezipperTime":20.0})" },
+        { "@XPANDF", R"({"cutoffApproximationMode":0,"cutoffSmoothingTimeMs":50.0,"distortionModel":0,"oversample":1,
+                         "dryWetSmoothingTimeMs":20.0,"morphSmoothingTimeMs":20.0,"rezSmoothingTimeMs":20.0})" },
+        { "@Allpass", R"({"delayTimeDezipper":100.0,"maxStereoSpread":23.0})" },
+        { "@Formant", R"({"accuracy":0,"useTwoStages":false})" },
+        { "@RCSMPL", R"({"cutoffSmoothingTimeMs":0.0,"monoInput":false})" },
+        { "@Wah", R"({"dryWetDezipperTime":50.0})" },
     };
 
     for (auto const& [id, settings] : types)
@@ -123,6 +118,9 @@ TEST (Filters, SaturateEachInItsOwnWay)
         { "@TRANSFLT", {}, 0.1f, 0.0697f },
         { "@QRLFKesh", { { "Rez", 0.5f } }, 0.3f, 0.1f },
         { "@QRLFKesh", { { "Rez", 0.5f }, { "Bass Comp", 1 } }, 0.3f, 0.3f },
+        { "@DIOD", {}, 0.5f, 0.54359f },
+        { "@DIOD", { { "Rez", 0 } }, 0.5f, 0.66667f },
+        { "@2PLP", {}, 0.5f, 0.48148f },
     };
 
     for (auto const& [id, knobs, in, out] : cases)
@@ -156,20 +154,52 @@ TEST (Filters, DrawTheirResponse)
     }
 }
 
+TEST (Filters, TheSimpleOnesDrawWhatTheyPlay)
+{
+    std::pair<char const*, Knobs> const cases[] { { "@1PLP", { { "#6", 1 } } },
+                                                  { "@RCSMPL", { { "#6", 1 } } },
+                                                  { "@2ZHP", { { "#6", 0.9f } } },
+                                                  { "@Formant", {} } };
+
+    for (auto const& [id, knobs] : cases)
+    {
+        FilterBench bench (id, knobs);
+        constexpr size_t point = 170;
+        double const hz = Ostrak::defaultTuningScale().noteToFrequency (point * 128 / 255.0f);
+        EXPECT_NEAR (bench.curve()[point], toDecibels (bench.gainAt (hz)), 0.1) << id;
+    }
+}
+
+TEST (Filters, BeginTheirImpulseResponses)
+{
+    std::tuple<char const*, Knobs, Signal> const cases[] {
+        { "@1PLP", {}, { 0.04368f } },
+        { "@RCSMPL", {}, { 0.03627f, 0.03496f } },
+        { "@2PLP", { { "#6", 0.5f } }, { 0.42509f, 0.59719f } },
+        { "@2ZHP", { { "#6", 0.5f } }, { 1, -0.99618f, 0.25f, 0 } },
+    };
+
+    for (auto const& [id, knobs, expected] : cases)
+        EXPECT_THAT (FilterBench (id, knobs).render (impulse ((int) expected.size())),
+                     testing::Pointwise (testing::FloatNear (1e-4f), expected))
+            << id;
+}
+
 TEST (Filters, RedrawForTheirOwnParametersOnly)
 {
     FilterBench bench ("@SVF");
-    int const before = bench.filter.changeCounter;
+    int const before = bench.drawn().changeCounter;
 
     bench.set (bench.filter, "Dry/Wet", 0.5f);
-    EXPECT_EQ (bench.filter.changeCounter, before);
+    EXPECT_EQ (bench.drawn().changeCounter, before);
     bench.set (bench.filter, "Band", 0.5f);
-    EXPECT_NE (bench.filter.changeCounter, before);
+    EXPECT_NE (bench.drawn().changeCounter, before);
 }
 
 TEST (Filters, StayInTuneAtAnotherSampleRate)
 {
-    for (auto id : { "@QRLFVA1", "@QRLFKesh", "@TRF", "@TRANSFLT", "@OTAF" })
+    for (auto id :
+         { "@QRLFVA1", "@QRLFKesh", "@TRF", "@TRANSFLT", "@OTAF", "@XPANDF", "@DIOD", "@RCSMPL", "@Wah", "@Formant" })
     {
         FilterBench bench (id);
         double const before = bench.gainAt (320);
@@ -205,7 +235,7 @@ TEST (Filters, TakeSenselessSettings)
     EXPECT_EQ (textOf (kinds.filter, "Cutoff", 0), "8 Hz");
     EXPECT_NEAR (kinds.settledAt (0.5f), 0.5f, 1e-4);
 
-    for (auto id : { "@TEVF", "@TRF", "@TRANSFLT", "@OTAF", "@SH101F" })
+    for (auto id : { "@TEVF", "@TRF", "@TRANSFLT", "@OTAF", "@SH101F", "@DIOD", "@1PLP" })
         for (auto settings : { R"({"cutoffOffset":1e12,"oversample":0})", R"({"cutoffOffset":-1e12})" })
             EXPECT_LT (peakOf (FilterBench (id, {}, settings).render (noise (4096))), 100) << id << settings;
 
@@ -216,7 +246,7 @@ TEST (Filters, TakeSenselessSettings)
 
 TEST (Filters, AMonoInputFeedsBothSides)
 {
-    for (auto id : { "@TEVF", "@OTAF" })
+    for (auto id : { "@TEVF", "@OTAF", "@RCSMPL" })
     {
         Signal left = noise (256), right = noise (256, 1, 2);
         FilterBench (id, { { "Dry/Wet", 0.5f } }, R"({"monoInput":true})").render (left, right);
@@ -245,7 +275,7 @@ TEST (Filters, TheMatchedLaddersStayBoundedAtTheTop)
 TEST (Butterworth, GlidesAllTheWayToALowCutoff)
 {
     FilterBench bench ("@TRF0", { { "Rez", 0 }, { "Cutoff", 0.1f } }, {}, 192000);
-    EXPECT_NEAR (toDecibels (bench.gainAt (bench.filter.cutoffLaw().at (0.1f))), -3.01, 0.05);
+    EXPECT_NEAR (toDecibels (bench.gainAt (bench.drawn().cutoffLaw().at (0.1f))), -3.01, 0.05);
 }
 
 TEST (Ota, HoldsEachSampleForItsSteps)
@@ -289,5 +319,35 @@ TEST (Svf, ManualWeightsReplaceTheModeAsSoonAsTheyAreSwitchedOn)
     bench.filter.setProgramState (state, false);
     bench.set (bench.filter, "Mode", 0.25f);
     EXPECT_NEAR (bench.settledAt (0.5f), -0.25f, 1e-4);
+}
+
+TEST (Rc, StaysStableAtALowSampleRate)
+{
+    EXPECT_LE (peakOf (FilterBench ("@RCSMPL", { { "Cutoff", 1 } }, {}, 8000).render (noise (512))), 1);
+}
+
+TEST (Wah, ThePedalMovesAndWidensThePeak)
+{
+    EXPECT_NEAR (FilterBench ("@Wah").gainAt (1701), 3.160, 2e-3);
+    EXPECT_NEAR (FilterBench ("@Wah", { { "Frequency", 0 } }).gainAt (351), 16, 0.01);
+    EXPECT_NEAR (FilterBench ("@Wah", { { "Low Mix", 0.5f } }).settledAt (0.5f), 0.25f, 1e-4);
+}
+
+TEST (Formant, MorphsBetweenItsVowels)
+{
+    // The first formant: 30 dB less 12. With two banks, 30 dB less 30, and then 30 again.
+    std::tuple<float, char const*, double, double> const cases[] {
+        { 0, "{}", 600, 18 },
+        { 0.5f, "{}", 462.5, 18 },
+        { 1, "{}", 325, 18 },
+        { 1, R"({"useTwoStages":true})", 325, 30 },
+    };
+
+    for (auto const& [morph, settings, hz, decibels] : cases)
+    {
+        FilterBench bench ("@Formant", { { "Morph", morph } }, settings);
+        EXPECT_NEAR (toDecibels (bench.gainAt (hz)), decibels, 1.5) << hz;
+        EXPECT_GT (bench.gainAt (hz), 1.3 * std::max (bench.gainAt (hz * 0.9), bench.gainAt (hz * 1.1))) << hz;
+    }
 }
 } // namespace

@@ -1,0 +1,177 @@
+// "@COMB" and "@Allpass": a loop around a delay of one period of the cutoff, with room for a hosted effect.
+#include "engine/dsp/DelayLine.h"
+#include "engine/dsp/NoteCutoff.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+
+constexpr NoteCutoff cutoffLaw;
+
+struct LoopSettings : Settings
+{
+    static constexpr float spreadRate = 44100;
+
+    float maxStereoSpread = 23;    // samples at spreadRate
+    float delayTimeDezipper = 100; // ms
+
+    LoopSettings()
+    {
+        add ("maxStereoSpread", maxStereoSpread);
+        add ("delayTimeDezipper", delayTimeDezipper);
+    }
+
+    void afterReading (picojson::value const&) override
+    {
+        maxStereoSpread = std::clamp (maxStereoSpread, 0.0f, spreadRate);
+    }
+};
+
+enum class Loop
+{
+    comb,
+    allpass
+};
+
+template <Loop loop>
+class LoopFilter : public VtoEffect
+{
+public:
+    enum
+    {
+        cutoff = firstOwnParameter,
+        feedback,
+        spread
+    };
+
+    LoopFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
+        : VtoEffect (instrument, name, typeInfo (id))
+    {
+        if (loop == Loop::allpass)
+            useSettings (settings);
+        else
+            settings.delayTimeDezipper = 200; // the comb's are fixed, and not saved
+
+        addParameter (cutoff, "Cutoff", 0.5f, [] (float v) { return Ostrak::formatFrequency (cutoffLaw.at (v)); });
+        addParameter (feedback, "Feedback", 0.5f, [] (float v) { return std::to_string (nearest (200 * v) - 100); });
+        addParameter (spread, "Stereo Spread");
+
+        parameters[cutoff].range = [] { return cutoffLaw.range(); };
+        parameters[cutoff].fromDisplay = [] (float hz) { return cutoffLaw.valueOf (hz); };
+        parameters[feedback].bipolar = true;
+        parameters[feedback].range = std::pair (-100.0f, 100.0f);
+        parameters[feedback].fromDisplay = [] (float shown) { return (std::trunc (shown) + 100) / 200; };
+    }
+
+    // Both in samples.
+    float periodAt (float v) { return getSampleRate() / cutoffLaw.at (v); }
+    float spreadAt (float v) { return getSampleRate() * settings.maxStereoSpread / LoopSettings::spreadRate * v; }
+
+    struct Voice : VtoVoice
+    {
+        explicit Voice (LoopFilter* f) : VtoVoice (f), filter (*f) {}
+
+        void prepare() override
+        {
+            int const length = (int) (filter.periodAt (0) + filter.spreadAt (1)) + 2;
+            left.resize (length);
+            right.resize (length);
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == cutoff)
+                period.setTarget (filter.periodAt (value));
+        }
+
+        // The comb begins where its modulation stands; the allpass glides there.
+        void startAsGlobalVoice() override
+        {
+            VtoVoice::startAsGlobalVoice();
+
+            if (loop == Loop::comb)
+                period.snap();
+        }
+
+        void clearState() override
+        {
+            silence();
+            period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate());
+            period.snap();
+        }
+
+        // What is fed back is the echo of the frame before, so the loop is one sample longer than the period.
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            float const gain = 2 * paramValue (feedback) - 1, rightExtra = filter.spreadAt (paramValue (spread));
+            Smoother::Block delay (period);
+            Stereo echo = lastEcho, allFed;
+            int position = 0;
+
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x)
+                       {
+                           Stereo const fed = loop == Loop::comb ? x + echo * gain : x - echo * gain;
+                           left.write (fed[0]);
+                           right.write (fed[1]);
+                           allFed += fed;
+
+                           float const now = delay.next();
+                           echo = { left.read (now), right.read (now + rightExtra) };
+
+                           if (feedbackVoice != nullptr)
+                               echo = hosted (echo, position++);
+
+                           return loop == Loop::comb ? fed : fed * gain + echo;
+                       });
+
+            lastEcho = echo;
+
+            if (! std::isfinite (allFed[0] + allFed[1])) // it would go round the loop for ever
+                silence();
+
+            return true;
+        }
+
+        Stereo hosted (Stereo frame, int position)
+        {
+            processFeedback (frame, position);
+            return frame;
+        }
+
+        void silence()
+        {
+            left.clear();
+            right.clear();
+            lastEcho = 0;
+        }
+
+        LoopFilter& filter;
+        DelayLine left, right;
+        Smoother period;
+        Stereo lastEcho;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    LoopSettings settings;
+};
+
+using VtoCombFilter = LoopFilter<Loop::comb>;
+using VtoAllpassFilter = LoopFilter<Loop::allpass>;
+
+} // namespace
+
+VtoEffect* newCombFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoCombFilter (instrument, name, "@COMB");
+}
+
+VtoEffect* newAllpassFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new VtoAllpassFilter (instrument, name, "@Allpass");
+}
+
+} // namespace Vto

@@ -1,0 +1,64 @@
+// "@1PLP": a trapezoidal one-pole, as a low-pass or a high-pass.
+#include "engine/dsp/OnePole.h"
+#include "engine/filters/FilterSettings.h"
+#include "engine/filters/PlainFilter.h"
+
+namespace Vto
+{
+namespace
+{
+
+struct OnePoleKernel
+{
+    static constexpr int numModes = 2;
+
+    int mode = 0; // low-pass, high-pass
+    OnePole<Stereo> pole;
+
+    void clear() { pole.state = 0; }
+
+    template <int highPass>
+    Stereo tick (Stereo x)
+    {
+        Stereo const low = pole.lowPass (x);
+        return highPass ? x - low : low;
+    }
+};
+
+class OnePoleLowpassEffect : public PlainFilter<OnePoleKernel>
+{
+public:
+    enum
+    {
+        mode = cutoff + 1
+    };
+
+    OnePoleLowpassEffect (VtoInstrument* instrument, std::string const& name)
+        : PlainFilter (instrument, name, typeInfo ("@1PLP"))
+    {
+        useSettings (settings);
+        addCutoffWithRange();
+        addShape (mode, "", 0, [] (float v) { return isHighPass (v) ? "HiPass" : "LowPass"; });
+    }
+
+    static bool isHighPass (float v) { return v >= 1; } // only at the very end of the knob
+
+    NoteCutoff cutoffLaw() const override { return settings.law(); }
+
+    void tune (OnePoleKernel& kernel, std::vector<float> const& values) override
+    {
+        kernel.pole.setCutoff (cyclesAt (values[cutoff]));
+        kernel.mode = isHighPass (values[mode]);
+    }
+
+    CutoffTuningSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newOnePoleFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new OnePoleLowpassEffect (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,122 @@
+// "@RCSMPL": the cheapest filter. An RC low-pass, an RC high-pass, or the two in series.
+#include "engine/dsp/Filter.h"
+#include "engine/dsp/OnePole.h"
+
+namespace Vto
+{
+namespace
+{
+
+class RcKernel
+{
+public:
+    enum
+    {
+        low,
+        high,
+        band
+    };
+
+    static constexpr int numModes = 3;
+    int mode = low;
+
+    void clear() { lowPassed = highPass.lastIn = highPass.lastOut = 0; }
+
+    /** A cubic stands in for 1 - exp (-pi cycles). At very low sample rates it would rise until the pole is unstable.
+     */
+    void set (float cycles, float /*resonance*/)
+    {
+        k = std::min (((1.448f * cycles - 3.482f) * cycles + 2.897f) * cycles, 1.0f);
+        highPass.keep = 1 - k;
+    }
+
+    template <int response>
+    Stereo tick (Stereo x)
+    {
+        if constexpr (response != low)
+            x = highPass.process (x);
+
+        if constexpr (response != high)
+            x = lowPassed += (x - lowPassed) * k;
+
+        return x;
+    }
+
+private:
+    float k = 0;
+    Stereo lowPassed;
+    DcBlocker<Stereo> highPass;
+};
+
+struct OneZeroLowpassSettings : Settings
+{
+    bool monoInput = false;
+    float cutoffSmoothingTimeMs = 0;
+
+    OneZeroLowpassSettings()
+    {
+        add ("monoInput", monoInput);
+        add ("cutoffSmoothingTimeMs", cutoffSmoothingTimeMs);
+    }
+};
+
+class OneZeroLowpassEffect : public VtoFilter
+{
+public:
+    enum
+    {
+        mode = cutoff + 1
+    };
+
+    OneZeroLowpassEffect (VtoInstrument* instrument, std::string const& name)
+        : VtoFilter (instrument, name, typeInfo ("@RCSMPL"))
+    {
+        useSettings (settings);
+        addCutoff();
+        addShape (mode, "", 0, choiceText ({ "LowPass", "HiPass", "Bandpass" }));
+    }
+
+    NoteCutoff cutoffLaw() const override { return { 0, 1.75f }; }
+
+    void computeImpulseResponse (std::vector<float>& samples) override
+    {
+        RcKernel kernel;
+        kernel.set (cyclesAt (getParameter (cutoff)), 0);
+        kernel.mode = choose (getParameter (mode), RcKernel::numModes);
+        strikeKernel (kernel, samples);
+    }
+
+    struct Voice : FilterVoice<RcKernel>
+    {
+        // It has no resonance, so the second time is never used.
+        explicit Voice (OneZeroLowpassEffect* f)
+            : FilterVoice (f, f->settings.cutoffSmoothingTimeMs, f->settings.cutoffSmoothingTimeMs,
+                           f->settings.monoInput),
+              filter (*f)
+        {
+        }
+
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == cutoff)
+                cutoffGlide.setTarget (filter.cyclesAt (value));
+            else if (index == mode)
+                kernel.mode = choose (value, RcKernel::numModes);
+        }
+
+        OneZeroLowpassEffect& filter;
+    };
+
+    Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+    OneZeroLowpassSettings settings;
+};
+
+} // namespace
+
+VtoEffect* newRcFilter (VtoInstrument* instrument, std::string const& name)
+{
+    return new OneZeroLowpassEffect (instrument, name);
+}
+
+} // namespace Vto

@@ -1,0 +1,70 @@
+#include "tests/engine/filters/FilterBench.h"
+
+namespace
+{
+TEST (Combs, EchoAfterOnePeriod)
+{
+    std::pair<char const*, std::vector<std::pair<size_t, float>>> const cases[] {
+        { "@COMB", { { 0, 1 }, { 137, 0 }, { 138, 0.17489f }, { 139, 0.32511f } } },
+        { "@Allpass", { { 0, 0.5f }, { 137, 0.34979f }, { 138, 0.56277f }, { 139, -0.16255f } } },
+    };
+
+    for (auto const& [id, samples] : cases)
+    {
+        auto const response = FilterBench (id, { { "Feedback", 0.75f } }).render (impulse (200));
+
+        for (auto const& [frame, expected] : samples)
+            EXPECT_NEAR (response[frame], expected, 1e-4) << id << " at " << frame;
+    }
+}
+
+TEST (Combs, HaveRoomForTheSpreadAtTheLowestCutoff)
+{
+    std::tuple<char const*, char const*, int> const cases[] {
+        { "@COMB", "{}", 100 },
+        { "@Allpass", R"({"maxStereoSpread":441})", 1920 },
+        { "@Allpass", R"({"maxStereoSpread":-50})", 0 },
+    };
+
+    for (auto const& [id, settings, later] : cases)
+    {
+        FilterBench bench (id, { { "Cutoff", 0 }, { "Feedback", 0.75f }, { "Stereo Spread", 1 } }, settings, 192000);
+        Signal left = impulse (30000), right = left;
+        bench.render (left, right);
+        EXPECT_NEAR (loudestFrame (slice (left, 1)), 23484, 2) << id;
+        EXPECT_NEAR (loudestFrame (slice (right, 1)) - loudestFrame (slice (left, 1)), later, 1) << id;
+    }
+}
+
+TEST (Combs, TheDelayGlidesForItsTime)
+{
+    // Without feedback the allpass is a plain delay, from 137.65 samples to 22.
+    auto const delayAfter = [] (char const* settings, int frames)
+    {
+        FilterBench bench ("@Allpass", {}, settings);
+        bench.render (frameNumbers (-200, 200));
+        bench.set (bench.filter, "Cutoff", 0.75f);
+        return (float) frames - bench.render (frameNumbers (0, frames + 1)).back();
+    };
+
+    EXPECT_NEAR (delayAfter ("{}", 701), 22 + 115.65 / M_E, 0.1);
+    EXPECT_NEAR (delayAfter (R"({"delayTimeDezipper":0})", 0), 22, 0.1);
+}
+
+TEST (Combs, HostAnEffectInTheirLoop)
+{
+    for (auto const& [id, direct, echo] : { std::tuple ("@COMB", 1.0f, -0.32511f), { "@Allpass", 0.5f, 0.16255f } })
+    {
+        FilterBench bench (id, { { "Feedback", 0.75f } });
+        auto* inverter = bench.filter.addEffect ("@Gain", "inverter");
+        ASSERT_NE (inverter, nullptr);
+        inverter->setProgramState (json (R"({"pluginSettings":{"invert":true,"centerGain":0}})"), false);
+        bench.set (*inverter, "Gain", 0.50001f); // its settings count from the next change on
+        bench.render (silence (8192));
+
+        auto const response = bench.render (impulse (200));
+        EXPECT_NEAR (response[0], direct, 1e-4) << id;
+        EXPECT_NEAR (response[139], echo, 1e-4) << id;
+    }
+}
+} // namespace
