@@ -3,6 +3,10 @@
 
 #include "engine/plugins/Frames.h"
 
+#ifdef __SSE__
+#include <xmmintrin.h>
+#endif
+
 namespace Vto
 {
 
@@ -15,8 +19,12 @@ inline Lanes withSidesSwapped (Lanes x) { return Lanes { x[1], x[0], x[3], x[2] 
 /** What is no number becomes the lower bound. */
 inline Lanes clamped (Lanes x, float low, float high)
 {
+#ifdef __SSE__ // with constant bounds the compiler makes eight instructions of these two
+    return _mm_min_ps (_mm_max_ps (x, _mm_set1_ps (low)), _mm_set1_ps (high));
+#else
     x = x > low ? x : low;
     return x < high ? x : high;
+#endif
 }
 
 /** That of Shapers.h, in every lane. */
