@@ -142,6 +142,7 @@ VtoModulator* newLag (VtoInstrument* instrument, std::string const& name)
 {
     return new VtoLagModulator (instrument, name);
 }
+
 VtoModulator* newSmoother (VtoInstrument* instrument, std::string const& name)
 {
     return new VtoSmoother (instrument, name);

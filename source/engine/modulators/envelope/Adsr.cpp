@@ -156,7 +156,16 @@ public:
                 reshape (index, value);
         }
 
-        void settingsApplied() override { followsChanges = modulator.settings.realtimeTimeChanges; }
+        // The global voice never starts again, and a knob that stayed where it was may now mean another time.
+        void settingsApplied() override
+        {
+            followsChanges = modulator.settings.realtimeTimeChanges;
+
+            if (isGlobal())
+                for (int const time : { delay, attack, hold, decay, release })
+                    handleParameterChange (time, paramValue (time));
+        }
+
         void updateModulation() override { output = envelope.tick(); }
         float getModulationValue (int index) override { return outputAt (index, output, envelope.currentSegment()); }
         bool isFinished() override { return envelope.isFinished(); }

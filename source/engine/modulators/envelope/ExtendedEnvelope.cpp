@@ -191,6 +191,9 @@ public:
             }
         }
 
+        // A knob that stayed where it was may now mean another time.
+        void settingsApplied() override { handleParameterChange (sync, paramValue (sync)); }
+
         // The stages together last as long as the division. A length takes this up when it is next worked out.
         void followTempo() override
         {

@@ -176,13 +176,6 @@ public:
             forEachVoice ([] (VtoVoice& voice) { voice.settingsApplied(); });
     }
 
-    /** By the switch itself, which a program sets a tick before the voices follow it. */
-    int ticksAt (float v)
-    {
-        return ticksIn (showsTempoDivisions (*this) ? getTempoSyncedSeconds (v)
-                                                    : settings.milliseconds.at (v) * 0.001f);
-    }
-
     struct Voice : VoiceOf<VtoFlipFlop>
     {
         using VoiceOf::VoiceOf;
@@ -226,7 +219,7 @@ public:
         void hold (float level, float timeValue)
         {
             output = level;
-            ticksLeft = modulator.ticksAt (timeValue);
+            ticksLeft = modulator.ticksIn (modulator.secondsBySwitchAt (timeValue, modulator.settings.milliseconds));
         }
 
         float output = 0;
@@ -241,6 +234,7 @@ public:
 } // namespace
 
 VtoModulator* newRamp (VtoInstrument* instrument, std::string const& name) { return new VtoRamp (instrument, name); }
+
 VtoModulator* newFlipFlop (VtoInstrument* instrument, std::string const& name)
 {
     return new VtoFlipFlop (instrument, name);

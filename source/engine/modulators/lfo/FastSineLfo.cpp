@@ -26,9 +26,7 @@ public:
 
         static UnitVector at (float cycles)
         {
-            constexpr float radiansPerCycle = 6.2831855f;
-
-            float const angle = radiansPerCycle * std::fmod (cycles, 1.0f);
+            float const angle = 2 * pi * std::fmod (cycles, 1.0f);
             return { std::cos (angle), std::sin (angle) };
         }
     };

@@ -109,8 +109,7 @@ public:
     }
 
 private:
-    // A state keeps eight decimals, which can leave the value a hair below its number.
-    static int controllerAt (float v) { return (int) (v * highestMidiValue + 1e-4f); }
+    static int controllerAt (float v) { return wholeNumberAt (v, highestMidiValue); }
 };
 
 } // namespace

@@ -90,8 +90,7 @@ public:
 private:
     static constexpr int mostSteps = 100;
 
-    // A state keeps eight decimals, which can leave the value a hair below its number.
-    static uint32_t numStepsAt (float v) { return (uint32_t) std::max ((int) (v * mostSteps + 1e-4f), 2); }
+    static uint32_t numStepsAt (float v) { return (uint32_t) std::max (wholeNumberAt (v, mostSteps), 2); }
 
     Names const stepNames = numbered ("", 0, mostSteps - 1);
 };

@@ -200,16 +200,15 @@ public:
         {
             float const seconds = secondsAt (modulator, paramValue (time), modulator.settings.milliseconds());
             float const cycles = modulator.cyclesPerTick (speedFactor (paramValue (speedMultiplier)) / seconds);
-            increment = slave ? 0 : size * std::clamp (cycles, 0.0f, 0.5f);
+            increment = size * std::clamp (cycles, 0.0f, 0.5f);
         }
 
         void updateModulation() override
         {
-            if (! stopped)
-                advance();
-
-            if (stopped && slave)
+            if (slave)
                 followPhase();
+            else if (! stopped)
+                advance();
         }
 
         float getModulationValue (int index) override { return index == 0 ? output : (float) position / size; }
@@ -251,10 +250,13 @@ public:
 
         void setSlave (bool on)
         {
-            if (std::exchange (slave, on) != on && (on || loops()))
+            if (std::exchange (slave, on) == on)
+                return;
+
+            if (on || loops())
                 stopped = on;
 
-            followTempo();
+            increment = std::abs (increment);
         }
 
         void advance()
@@ -285,8 +287,11 @@ public:
             }
         }
 
+        // Neither a trigger nor a loop sets a slave running.
         void followPhase()
         {
+            stopped = true;
+
             float const beats = modulator.tempoSyncOn ? modulator.getTempoSyncedBeats (paramValue (time)) : 1;
             float const cycle = speedFactor (paramValue (speedMultiplier)) * (beats > 0 ? beats : 1);
             position = RecordedCurve::wrap ((double) paramValue (phase) / cycle * size);
@@ -310,9 +315,7 @@ private:
         auto const now = Clock::now();
         std::chrono::duration<double> const elapsed = now - lastInputTime.exchange (now);
 
-        float const v = getParameter (time);
-        float const seconds =
-            showsTempoDivisions (*this) ? getTempoSyncedSeconds (v) : settings.milliseconds().at (v) * 0.001f;
+        float const seconds = secondsBySwitchAt (getParameter (time), settings.milliseconds());
         double const secondsPerPoint = seconds / speedFactor (getParameter (speedMultiplier)) / lastPoint;
 
         if (armed.exchange (false))

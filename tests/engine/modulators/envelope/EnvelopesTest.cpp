@@ -53,6 +53,19 @@ TEST (Envelopes, ThatRunOnceAreTriggeredByTheNotesThatTheirModeChooses)
     }
 }
 
+TEST (Envelopes, TakeTheTimesOfAProgramThatMovesNoKnob)
+{
+    for (auto const* id : { "@ADSR", "@ADSRxt" })
+    {
+        ModulatorBench bench (id);
+        bench.it->setProgramState (json (R"({"pluginSettings":{"minAttackTime":2000,"maxAttackTime":2000}})"), false);
+        bench.set ({ { "Retrigger", 1 } });
+
+        auto const stages = bench.run (1000, 1);
+        EXPECT_NEAR ((double) std::count (stages.begin(), stages.end(), 0.2f), 800, 1) << id;
+    }
+}
+
 TEST (Envelopes, DrawTheirOutlineToItsEnd)
 {
     ModulatorBench adsr ("@ADSR",

@@ -86,6 +86,11 @@ TEST_F (Freedraw, JumpsWhenStoppedAndFollowsThePhaseAsASlave)
 
     bench.set ({ { "Slave Mode", 1 }, { "Phase", 0.25f }, { "Speed x", 0.375f } });
     EXPECT_THAT (bench.outputs(), isAbout ({ 0.5f, 0.5f }));
+
+    bench.set ({ { "Loop", 1 } });
+    bench.reload(); // which triggers it
+    bench.tick();
+    EXPECT_THAT (bench.outputs(), isAbout ({ 0.5f, 0.5f }));
 }
 
 TEST_F (Freedraw, RecordsInputsAsLinesToItsEndAndKeepsThem)
