@@ -8,6 +8,7 @@
 #pragma once
 
 #include "engine/dsp/NoteCutoff.h"
+#include "engine/dsp/WithConstant.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 
@@ -54,16 +55,6 @@ protected:
     /** The spectrum of up to spectrumSize samples, read at equal steps of notes from note 0 on. */
     void drawSpectrum (std::vector<float> samples, float notesPerPoint, std::vector<float>& points);
 };
-
-/** Calls f (std::integral_constant<int, index>()) for an index from 0 to count - 1; for any other, nothing. */
-template <int count, class F>
-void withConstant (int64_t index, F&& f)
-{
-    if (index == count - 1)
-        f (std::integral_constant<int, count - 1>());
-    else if constexpr (count > 1)
-        withConstant<count - 1> (index, f);
-}
 
 template <class Kernel, class = void>
 constexpr bool hasModes = false;

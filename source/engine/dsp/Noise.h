@@ -30,20 +30,20 @@ public:
         switch (colour)
         {
             case white: return 0.999f * randomBipolar();
-            case pink: return filterPink (randomBipolar());
+            case pink: return nextPink();
             case red: return walkOn (0.1f * randomBipolar());
             default: return 0;
         }
     }
 
 private:
-    // Three one-pole filters whose sum falls by about 3 dB an octave.
-    float filterPink (float x)
+    // Three one-pole filters, each with noise of its own, whose sum falls by about 3 dB an octave.
+    float nextPink()
     {
-        p0 = 0.99765f * p0 + 0.099046f * x;
-        p1 = 0.963f * p1 + 0.2965164f * x;
-        p2 = 0.57f * p2 + 1.0526913f * x;
-        return p0 + p1 + p2 + 0.1848f * x;
+        p0 = 0.99765f * p0 + 0.099046f * randomBipolar();
+        p1 = 0.963f * p1 + 0.2965164f * randomBipolar();
+        p2 = 0.57f * p2 + 1.0526913f * randomBipolar();
+        return p0 + p1 + p2 + 0.1848f * randomBipolar();
     }
 
     // A random walk that turns round at -1 and 1.

@@ -1,6 +1,6 @@
 // Four sines, each with its own interval, start phase and level. Each is a point that turns on the unit circle.
 
-#include "engine/plugins/Oscillator.h"
+#include "engine/oscillators/MonoVoice.h"
 
 namespace Vto
 {
@@ -10,9 +10,6 @@ constexpr int numSines = 4;
 constexpr double twoPi = 6.283185307179586;
 
 using Lanes = VSimd<float, numSines>;
-
-// A saved value has eight decimals, and may come back a hair below its step.
-int semitonesAt (float v) { return (int) (48 * v + 1e-4f) - 24; }
 
 class FourSineOsc : public VtoOsc
 {
@@ -28,7 +25,7 @@ public:
     {
         for (int sine = 1; sine <= numSines; ++sine)
             addParameter (firstPitch + sine - 1, "Pitch" + std::to_string (sine), 0.5f,
-                          [] (float v) { return std::to_string (semitonesAt (v)); });
+                          [] (float v) { return std::to_string (wholeSemitonesAt (v)); });
 
         for (int sine = 1; sine <= numSines; ++sine)
             addParameter (firstPhase + sine - 1, "Phase" + std::to_string (sine));
@@ -50,7 +47,7 @@ public:
 
             if (index < firstPhase)
             {
-                ratios[sine] = Ostrak::defaultTuningScale().getIntervalRatio ((float) semitonesAt (value));
+                ratios[sine] = Ostrak::defaultTuningScale().getIntervalRatio ((float) wholeSemitonesAt (value));
                 pitchDirty = true;
             }
             else if (index < firstLevel)

@@ -25,6 +25,7 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, "@SPVIS", newSpectrumVisualizer);
 
     // effects/convolution
+    TYPE (VtoEffect, "@Convolver", newConvolver);
 
     // effects/delay
     TYPE (VtoEffect, "@TapeStop", newTapeStop);
@@ -73,6 +74,8 @@ void PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, "@SampleAndHoldFX", newSampleAndHoldEffect);
 
     // effects/reverb
+    TYPE (VtoEffect, "@MVERB", newMatrixReverb);
+    TYPE (VtoEffect, "@WDLVB", newWendleReverb);
 
     // effects/routing
     TYPE (VtoEffect, "@ParallelChain", newEffectGroup);
