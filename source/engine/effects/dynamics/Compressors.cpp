@@ -8,8 +8,6 @@ namespace Vto
 {
 namespace
 {
-constexpr float loudest = 200; // dB; far beyond any use, but still a finite factor
-
 /** Where x lies, from 0 at the law's minimum to 1 at its maximum and on beyond both; 0 in an empty range. */
 float positionIn (PowerLaw law, float x) { return law.max != law.min ? (x - law.min) / (law.max - law.min) : 0; }
 } // namespace
@@ -45,7 +43,7 @@ void CompressorSettings::afterReading (picojson::value const&)
         *ratio = std::clamp (*ratio, 0.01f, 1e6f);
 
     for (auto* decibels : { &minThreshold, &gainScale, &maxKneeDb })
-        *decibels = std::clamp (*decibels, -loudest, loudest);
+        *decibels = std::clamp (*decibels, -loudestSettingDb, loudestSettingDb);
 }
 
 CompressorBase::CompressorBase (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
@@ -163,7 +161,7 @@ protected:
                       [&] (Stereo x)
                       {
                           running.slope = slopeNow.next();
-                          float const change = std::min (running.gainInDecibels (x[0], x[1]), loudest);
+                          float const change = std::min (running.gainInDecibels (x[0], x[1]), loudestSettingDb);
                           lowestChange = std::min (lowestChange, change);
                           return apply (x, decibelsToRatio (change) * makeupNow.next());
                       });
@@ -192,7 +190,7 @@ private:
             mix (settings.minMakeupGain, settings.maxMakeupGain, effect.gentlenessAt (paramValue (ratio)));
         float const decibels = ((share - 1) * detector.threshold + settings.gainScale) * paramValue (autogain);
 
-        if (float const gain = decibelsToRatio (std::min (loudest, decibels)); gain != makeup.target)
+        if (float const gain = decibelsToRatio (std::min (loudestSettingDb, decibels)); gain != makeup.target)
             makeup.setTarget (gain);
 
         if (detector.slope != slope.target)
@@ -244,7 +242,9 @@ VtoEffect* newCompressor (VtoInstrument* instrument, std::string const& name)
 
 struct SidechainCompressorEffect::Voice : DetectorVoice
 {
-    explicit Voice (SidechainCompressorEffect* e) : DetectorVoice (e), gains (e->gainBuffer) {}
+    explicit Voice (SidechainCompressorEffect* e) : DetectorVoice (e), gains (e->gainBuffer), numPieces (e->numPieces)
+    {
+    }
 
     // Or the followers would repeat the last piece's gains for as long as the bypass lasts.
     void bypassChanged (bool) override { std::fill (gains.begin(), gains.end(), 1.0f); }
@@ -252,6 +252,7 @@ struct SidechainCompressorEffect::Voice : DetectorVoice
     bool process (float** in, float** out, int offset, int frames) override
     {
         auto frame = (size_t) pieceFrame;
+        ++numPieces;
 
         compress (in, out, offset, frames,
                   [&] (Stereo x, float gain)
@@ -265,6 +266,7 @@ struct SidechainCompressorEffect::Voice : DetectorVoice
     }
 
     std::vector<float>& gains;
+    uint64_t& numPieces;
 };
 
 SidechainCompressorEffect::SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name)
@@ -277,6 +279,18 @@ void SidechainCompressorEffect::start()
 {
     CompressorBase::start();
     gainBuffer.assign ((size_t) getControlRate(), 1.0f);
+    silence.assign (gainBuffer.size(), 0.0f);
+}
+
+// Upwards it stays where it is: silence would get a boost of up to 99 dB.
+void SidechainCompressorEffect::hearSilence (int frames)
+{
+    float* channels[] { silence.data(), silence.data() };
+
+    if (bypassed)
+        followBypass();
+    else if (numPieces > 0 && ! isUpwards())
+        processRange (channels, channels, 0, std::min (frames, (int) silence.size()));
 }
 
 Ostrak::IVoiceManager* SidechainCompressorEffect::createVoiceManager() { return makeVoices<Voice> (this); }

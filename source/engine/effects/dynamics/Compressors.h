@@ -77,15 +77,23 @@ public:
     /** Rendering thread. The factor for a frame of the piece rendered last, make-up included; 1 where there is none. */
     float gainOfFrame (int frame) const { return (size_t) frame < gainBuffer.size() ? gainBuffer[(size_t) frame] : 1; }
 
+    /** Rendering thread. Moves on whenever there are new gains. */
+    uint64_t getNumPieces() const { return numPieces; }
+
+    /** Rendering thread. Lets the gains go on with their release while nothing else renders the compressor. */
+    void hearSilence (int frames);
+
     void start() override;
     Ostrak::IVoiceManager* createVoiceManager() override;
 
 private:
     struct Voice;
 
-    bool showsSlope() override { return getParameter (upwards) > 0.5f; }
+    bool isUpwards() { return getParameter (upwards) > 0.5f; }
+    bool showsSlope() override { return isUpwards(); }
 
-    std::vector<float> gainBuffer; // a control period long
+    std::vector<float> gainBuffer, silence; // a control period long
+    uint64_t numPieces = 0;
 };
 
 } // namespace Vto

@@ -24,12 +24,12 @@ struct PeakLimiterSettings : Settings
 
     void afterReading (picojson::value const&) override
     {
-        constexpr float longestAttack = 2000, farthestThreshold = 200;
+        constexpr float longestAttack = 2000;
 
         for (auto* ms : { &minAttack, &maxAttack })
             *ms = std::clamp (*ms, 0.0f, longestAttack);
 
-        minThreshold = std::clamp (minThreshold, -farthestThreshold, farthestThreshold);
+        minThreshold = std::clamp (minThreshold, -loudestSettingDb, loudestSettingDb);
     }
 };
 

@@ -45,9 +45,12 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            auto const* compressor = effect.key.get();
+            auto* compressor = effect.key.get();
             float const depth = paramValue (dryWet);
             int frame = pieceFrame;
+
+            if (compressor != nullptr)
+                keepRunning (*compressor, frames);
 
             forEachFrame (in, out, offset, frames,
                           [&] (Stereo x) {
@@ -56,7 +59,20 @@ public:
             return true;
         }
 
+        /** A layer is not rendered between its notes or while muted, which would leave the sound ducked. */
+        void keepRunning (SidechainCompressorEffect& compressor, int frames)
+        {
+            framesWithoutNews = compressor.getNumPieces() == piecesSeen ? framesWithoutNews + frames : 0;
+
+            if (framesWithoutNews > effect.getControlRate())
+                compressor.hearSilence (frames);
+
+            piecesSeen = compressor.getNumPieces();
+        }
+
         SidechainGainEffect& effect;
+        uint64_t piecesSeen = 0;
+        int64_t framesWithoutNews = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -1,6 +1,7 @@
 #include "engine/effects/dynamics/Compressors.h"
 
 #include "engine/effects/EffectCases.h"
+#include "tools/support/InstrumentRig.h"
 
 using namespace Vto;
 
@@ -111,5 +112,29 @@ TEST (SidechainCompressor, OffersItsGainsAndPassesItsSound)
 
     bench.set (compressor, "Bypass", 0);
     EXPECT_EQ (compressor.gainOfFrame (127), 1);
+}
+
+TEST (SidechainGain, ComesBackWithTheReleaseWhenTheLayerOfItsKeyStops)
+{
+    // Two followers hear the input; the key is a note that is not heard itself.
+    auto const afterTheNote = [] (std::string const& layerSettings, bool mute)
+    {
+        InstrumentRig rig (R"({"copyInputsToOutputsBeforeProcessing":true})");
+        rig.load (R"("layers":[{"path":"@VtoLayer","uid":"Kick","pluginSettings":{"dontMixIntoOutput":true)"
+                  + layerSettings + R"(},"oscs":[{"path":"@4SINE","uid":"Sine"}],
+                      "fxs":[{"path":"@SidechainCompressor","uid":"Key","parameters":[1,0,0,1,0,0,0.5,0.5,1,1,0]}]}],
+                  "fxs":[{"path":"@SidechainGain","uid":"A","sidechainUid":"Key"},
+                         {"path":"@SidechainGain","uid":"B","sidechainUid":"Key"}])");
+        rig.press (69);
+        EXPECT_LT (rig.settled (1), 0.1f);
+
+        mute ? rig.find ("Kick")->setParameter (VtoPlugin::bypass, 0) : rig.release (69);
+        return rig.render (InstrumentRig::rate / 2, 1);
+    };
+
+    auto const released = afterTheNote (R"(,"alwaysPlaying":true)", false);
+    EXPECT_EQ (released.back(), 1);
+    EXPECT_LT (peakOf (difference (afterTheNote ("", false), released)), 0.25f); // it begins two pieces later
+    EXPECT_EQ (afterTheNote ("", true).back(), 1);
 }
 } // namespace
