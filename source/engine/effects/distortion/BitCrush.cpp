@@ -22,7 +22,10 @@ struct BitCrushSettings : Settings
         add ("dryWetDezipperTime", dryWetDezipperTime);
     }
 
-    void afterReading (picojson::value const&) override { maxGain = std::clamp (maxGain, -200.0f, 200.0f); }
+    void afterReading (picojson::value const&) override
+    {
+        maxGain = std::clamp (maxGain, -loudestSettingDb, loudestSettingDb);
+    }
 };
 
 /** Towards zero, without a library call. From 2^23 on every float is whole. */

@@ -28,7 +28,7 @@ struct FoldingSettings : Settings
 
     void afterReading (picojson::value const&) override
     {
-        dynamicGainCompensationDB = std::min (dynamicGainCompensationDB, 200.0f);
+        dynamicGainCompensationDB = std::min (dynamicGainCompensationDB, loudestSettingDb);
     }
 
     float factorAt (float scale) const { return 1 + scale * maxFrequency; }
@@ -137,7 +137,7 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const phase = paramValue (phaseOffset) * (float) M_PI, rest = foldedSine (phase);
+            float const phase = paramValue (phaseOffset) * pi, rest = foldedSine (phase);
 
             // The offset comes and goes inside the oversampler, whose delay would otherwise let it through as a click.
             auto const sine = [=] (Stereo x) { return each (x + phase, foldedSine) - rest; };

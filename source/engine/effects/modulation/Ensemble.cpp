@@ -48,8 +48,8 @@ struct Rotators
 
     void setFrequency (size_t which, double cycles)
     {
-        stepCosine[which] = (float) std::cos (2 * M_PI * cycles);
-        stepSine[which] = (float) std::sin (2 * M_PI * cycles);
+        stepCosine[which] = (float) std::cos (2 * piAs<double> * cycles);
+        stepSine[which] = (float) std::sin (2 * piAs<double> * cycles);
     }
 
     void turn()
@@ -114,7 +114,7 @@ public:
             }
             else if (index == depth)
             {
-                reach.setTarget (framesIn (settings.maxDepth) * value * value);
+                reach.setTarget (settings.maxDepth * 0.001f * value * value);
             }
             else if (index == lfoRatio)
             {
@@ -150,7 +150,9 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const centre = framesIn (settings.centerTime);
+            constexpr float cosine30 = 0.8660254f, sine30 = 0.5f; // two taps are 30 degrees off the first
+
+            float const rate = plugin->getSampleRate(), centre = framesIn (settings.centerTime);
             float const loopGain = PowerLaw { 0, 0.82f, 2 }.at (paramValue (feedback));
             auto const weighted = [this] (Rotators::Pair pair) { return pair[0] * weights[0] + pair[1] * weights[1]; };
             auto const tap = [&] (float sweep)
@@ -160,12 +162,9 @@ public:
             mixFrames (in, out, offset, frames, paramValue (dryWet),
                        [&] (Stereo x)
                        {
-                           constexpr float cosine30 = 0.8660254f,
-                                           sine30 = 0.5f; // two taps are 30 degrees off the first
-
                            sines.turn();
-                           float const size = reach.next(), s = weighted (sines.sine) * size,
-                                       c = weighted (sines.cosine) * size;
+                           float const size = reach.next() * rate;
+                           float const s = weighted (sines.sine) * size, c = weighted (sines.cosine) * size;
                            Stereo const sum =
                                tap (s) + tap (cosine30 * s + sine30 * c) + tap (cosine30 * s - sine30 * c);
 
@@ -196,7 +195,7 @@ public:
         DelayLine left, right;
         Rotators sines; // run on from note to note
         Rotators::Pair weights;
-        Smoother reach; // frames
+        Smoother reach; // seconds
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

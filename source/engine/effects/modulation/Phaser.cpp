@@ -110,7 +110,7 @@ public:
         void updateSpeed()
         {
             float const hz = hzAt (effect, paramValue (speed), effect.settings.speedLaw());
-            lfo.increment = 2 * std::sin ((float) M_PI * hz / 2 * effect.getInverseSampleRate());
+            lfo.increment = 2 * std::sin (pi * hz / 2 * effect.getInverseSampleRate());
         }
 
         void clearState() override
