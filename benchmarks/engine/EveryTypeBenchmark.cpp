@@ -1,7 +1,7 @@
 // Every type at its defaults, in an instrument at 48 kHz with blocks of 128. Effects and modulators hear noise,
 // oscillators play 64 notes and players ten. "core%" is the type's own share: the instrument's is taken off, as it
 // plays with the type bypassed. "slowest%" is the slowest block of a second against its duration, in the second that
-// the machine disturbed least.
+// the machine disturbed least. Some types run again in their costliest form: "Type/@Clipper/x8".
 #include "support/CoreShare.h"
 #include "tools/support/TypeRig.h"
 
@@ -9,12 +9,40 @@ namespace
 {
 constexpr int blocksPerSecond = TypeRig::rate / TypeRig::tick;
 
-void play (benchmark::State& state, std::string const& id)
+struct Case
 {
+    std::string id, name = {}, settings = {};
+    std::vector<std::pair<std::string, float>> values = {};
+};
+
+auto const oversampled = R"({"oversample":true})";
+
+std::vector<Case> const beyondTheDefaults {
+    { "@Bitcrush", "x8", oversampled },
+    { "@Clipper", "x8", oversampled },
+    { "@CustomShaper", "x8", oversampled },
+    { "@Decimator", "x8", oversampled },
+    { "@DiodeClipper", "x8", oversampled, { { "Drive", 1 } } },
+    { "@Limiter", "x8", "", { { "PreGain", 1 }, { "Oversample", 0.75f } } },
+    { "@Limiter", "x16", "", { { "PreGain", 1 }, { "Oversample", 1 } } },
+    { "@QRDRV", "x8", R"({"oversample":3})" },
+    { "@RingMod", "x8", oversampled },
+    { "@SampleAndHoldFX", "x4", oversampled },
+    { "@SineShaper", "x8", oversampled },
+    { "@WaveFolder", "x8", oversampled, { { "Smooth", 1 } } },
+};
+
+void play (benchmark::State& state, Case const& c)
+{
+    auto const& id = c.id;
     auto const rack = TypeRig::rackOf (id);
     int const notes = rack == "oscs" ? 64 : 10;
     auto const input = signals::noise (TypeRig::tick, 0.25f);
-    TypeRig rig (id, TypeRig::Setup { {}, false, notes }), frame (id, TypeRig::Setup { {}, false, notes });
+    TypeRig::Setup const setup { c.settings, false, notes };
+    TypeRig rig (id, setup), frame (id, setup);
+
+    for (auto const& [parameter, value] : c.values)
+        rig.set (parameter, value);
 
     for (auto* each : { &rig, &frame })
     {
@@ -59,14 +87,21 @@ void play (benchmark::State& state, std::string const& id)
 
 bool const registered = []
 {
+    std::vector<Case> cases;
+
     for (auto const& type : Vto::allTypes())
-        benchmark::RegisterBenchmark (("Type/" + type.id).c_str(),
-                                      [&type] (benchmark::State& state)
+        cases.push_back ({ type.id });
+
+    cases.insert (cases.end(), beyondTheDefaults.begin(), beyondTheDefaults.end());
+
+    for (auto const& c : cases)
+        benchmark::RegisterBenchmark (("Type/" + c.id + (c.name.empty() ? "" : "/" + c.name)).c_str(),
+                                      [c] (benchmark::State& state)
                                       {
-                                          if (TypeRig::rackOf (type.id).empty())
+                                          if (TypeRig::rackOf (c.id).empty())
                                               return state.SkipWithError ("not linked");
 
-                                          play (state, type.id);
+                                          play (state, c);
                                       })
             ->Iterations (5)
             ->Unit (benchmark::kMillisecond);
