@@ -17,7 +17,10 @@ public:
     /** Closes, then begins the file anew. An empty path, or one that cannot be written, leaves none open. */
     void open (std::string const& path);
 
-    /** Puts the sizes into the header. */
+    /** Interleaved frames. False when the disk or the format has no room for them all: the caller closes then. */
+    bool append (int16_t const* samples, uint32_t numFrames);
+
+    /** Puts the sizes into the header: of the whole frames that have reached the disk. */
     void close();
     void setSampleRate (uint32_t rate);
 
@@ -25,6 +28,9 @@ public:
     uint32_t frames = 0;       // counted up by whoever writes one
 
 private:
+    uint32_t getFrameSize() const;
+    uint32_t getMaxFrames() const;
+    void dropUnwrittenFrames();
     bool writeHeader();
 
     uint32_t sampleRate, channels;
