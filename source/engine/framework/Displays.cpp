@@ -37,7 +37,10 @@ VuMeterProcessor::VuMeterProcessor (int numChannels)
 std::vector<float> const& VuMeterProcessor::process (float** in, int offset, int frames)
 {
     if (! enabled)
+    {
+        std::fill (levels.begin(), levels.end(), 0.0f); // not the last ones that a user saw
         return levels;
+    }
 
     for (size_t channel = 0; channel < levels.size(); ++channel)
     {
