@@ -10,6 +10,7 @@ public:
     {
         setenv ("HOME", folder.GetPath().c_str(), 1);
         unsetenv ("XDG_CONFIG_HOME");
+        unsetenv ("XDG_DATA_HOME");
     }
 
 private:
