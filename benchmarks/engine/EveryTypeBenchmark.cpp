@@ -16,6 +16,7 @@ struct Case
 };
 
 auto const oversampled = R"({"oversample":true})";
+auto const bestAnalog = R"({"oversampleAmount":2,"hiq":true})";
 
 std::vector<Case> const beyondTheDefaults {
     { "@Bitcrush", "x8", oversampled },
@@ -30,6 +31,10 @@ std::vector<Case> const beyondTheDefaults {
     { "@SampleAndHoldFX", "x4", oversampled },
     { "@SineShaper", "x8", oversampled },
     { "@WaveFolder", "x8", oversampled, { { "Smooth", 1 } } },
+    { "@Anlg", "x4", bestAnalog, { { "Master Sync", 1 } } },
+    { "@SAnlg", "x4", bestAnalog, { { "Master Sync", 1 } } },
+    { "@Velmora", "x4", bestAnalog, { { "Noise Color", 0.5f } } },
+    { "@FM4", "best", R"({"highQuality":true})", { { "Env1 Mode", 0.5f }, { "Env2 Mode", 0.5f } } },
 };
 
 void play (benchmark::State& state, Case const& c)
