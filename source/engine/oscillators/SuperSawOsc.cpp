@@ -105,6 +105,13 @@ public:
             }
         }
 
+        // What a very high note leaves in the filter would burst out under a low one.
+        void start() override
+        {
+            saws = {};
+            OscVoice::start();
+        }
+
         void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override
         {
             OscVoice::noteOn (newChannel, newKey, keyVelocity);

@@ -1,7 +1,7 @@
 // A small synthesizer voice: two oscillators of four mixed waves, the second of which can modulate the first, a ring
 // modulator and noise, into a state-variable filter and a ladder.
 
-#include "engine/dsp/FilterModels.h"
+#include "engine/dsp/FilterCircuits.h"
 #include "engine/dsp/ShapedSine.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
@@ -50,6 +50,62 @@ private:
 
     Quad phases { -1, -1, -1, -1 }, feedback {};
     float integral = 0;
+};
+
+/** A cutoff and a resonance, whose coefficients are computed only when they have moved. */
+template <class Coefficients>
+struct Tuned : Coefficients
+{
+    void follow (float cutoffValue, float resonanceValue, float rate)
+    {
+        if (std::array const now { cutoffValue, resonanceValue, rate }; now != std::exchange (last, now))
+            this->set (Ostrak::defaultTuningScale().noteToFrequency (127 * cutoffValue) / (double) rate,
+                       1 + 9 * resonanceValue);
+    }
+
+    std::array<float, 3> last {};
+};
+
+struct SaturatingSvf
+{
+    Tuned<Quorvel::SvfCoefficients<double>> tuning;
+    Quorvel::SvfCircuit<double> circuit;
+
+    auto process (double x)
+    {
+        return circuit.process (x, tuning, [] (double y) { return saturate (y); });
+    }
+
+    // tanh by Lambert's continued fraction, to 1e-5 at worst: two library calls would be most of the voice's cost.
+    static double saturate (double y)
+    {
+        double const x = limitedTo (6.2f, y), s = x * x, s2 = s * s;
+        return x * ((34459425 + 4729725 * s) + s2 * (135135 + 990 * s + s2))
+               / ((34459425 + 16216200 * s) + s2 * (945945 + 13860 * s + 45 * s2));
+    }
+};
+
+/** Four poles resonate; what is heard is their input through two analogue-matched poles. */
+struct TwoPoleLadder
+{
+    Tuned<Quorvel::KeshCoefficients<double>> tuning;
+    Quorvel::Ladder<double> loop;
+    Quorvel::Stage<double> heard[2];
+
+    TwoPoleLadder() { tuning.bassComp = 0.5; }
+
+    double process (double x)
+    {
+        double low = tuning.firstInput (x, loop), matched = low;
+
+        for (auto& stage : loop)
+            low = stage.process (low, tuning.gain).low;
+
+        for (auto& stage : heard)
+            matched = stage.process (matched, tuning.gain).matched;
+
+        return matched;
+    }
 };
 
 struct VelmoraSettings : OversamplingSettings
@@ -199,33 +255,23 @@ private:
 class VelmoraOsc::Voice : public MonoVoice
 {
 public:
-    explicit Voice (VelmoraOsc* osc) : MonoVoice (osc), settings (osc->settings)
-    {
-        svfParameters.nonlinear = true;
-        ladderParameters.bassComp = 0.5;
-        resetFilters (osc->getSampleRate());
-    }
+    explicit Voice (VelmoraOsc* osc) : MonoVoice (osc), settings (osc->settings) {}
 
     void setSampleRate (float rate) override
     {
-        resetFilters (rate);
+        svf = {};
+        ladder = {};
         OscVoice::setSampleRate (rate);
     }
 
     void handleParameterChange (int index, float value) override
     {
         if (index >= firstBlock && index < blockOf (2))
-            return changeOscillator ((index - firstBlock) / blockSize, (index - firstBlock) % blockSize, value);
-
-        switch (index)
-        {
-            case cutoff1: svfParameters.cutoff = Ostrak::defaultTuningScale().noteToFrequency (127 * value); break;
-            case cutoff2: ladderParameters.cutoff = Ostrak::defaultTuningScale().noteToFrequency (127 * value); break;
-            case resonance1: svfParameters.q = 1 + 9 * value; break;
-            case resonance2: ladderParameters.q = 1 + 9 * value; break;
-            case noiseColour: colour = colourAt (value); break;
-            default: OscVoice::handleParameterChange (index, value);
-        }
+            changeOscillator ((index - firstBlock) / blockSize, (index - firstBlock) % blockSize, value);
+        else if (index == noiseColour)
+            colour = colourAt (value);
+        else
+            OscVoice::handleParameterChange (index, value);
     }
 
     void start() override
@@ -273,8 +319,8 @@ public:
 
     bool process (float**, float** out, int offset, int frames) override
     {
-        svf.setFilterParams (svfParameters);
-        ladder.setFilterParams (ladderParameters);
+        svf.tuning.follow (paramValue (cutoff1), paramValue (resonance1), plugin->getSampleRate());
+        ladder.tuning.follow (paramValue (cutoff2), paramValue (resonance2), plugin->getSampleRate());
 
         for (int i : { 0, 1 })
             sources[i].weights = TripleOscillator::weights (paramValue (firstNegSaw + i));
@@ -310,12 +356,6 @@ private:
         }
     };
 
-    void resetFilters (float rate)
-    {
-        svf.reset (rate);
-        ladder.reset (rate);
-    }
-
     void changeOscillator (int oscillator, int row, float value)
     {
         if (row >= firstLevel)
@@ -346,22 +386,20 @@ private:
 
     float mixAndFilter (Stereo oscillators)
     {
-        using namespace Quorvel;
-
         float const* const gain = values.data();
         float const ring = oscillators[0] * oscillators[1];
         float const preMix =
             gain[noiseLevel] * noise.tick (colour)
             + (gain[ringOut] * ring + (gain[osc2Out] * oscillators[1] + gain[osc1Out] * oscillators[0]));
 
-        auto const& first = *svf.process (0.5f * preMix);
-        float const band = (float) first[BPF2];
-        float const notch = (float) first[HPF2] * gain[highPass1Out] + (float) first[ANM_LPF2] * gain[lowPass1Out];
+        auto const first = svf.process (0.5f * preMix);
+        float const band = (float) first.band;
+        float const notch = (float) first.high * gain[highPass1Out] + (float) first.matched * gain[lowPass1Out];
 
-        auto const& second = *ladder.process (band * gain[bandPassToLadder]
-                                              + (notch * gain[notchToLadder] + preMix * gain[preMixToLadder]));
+        auto const second = (float) ladder.process (band * gain[bandPassToLadder]
+                                                    + (notch * gain[notchToLadder] + preMix * gain[preMixToLadder]));
         float const bandOut = gain[bandPassInvert] > 0.5f ? -gain[bandPass1Out] : gain[bandPass1Out];
-        float const filtered = (float) second[ANM_LPF2] * gain[lowPass2Out] + (band * bandOut + notch);
+        float const filtered = second * gain[lowPass2Out] + (band * bandOut + notch);
 
         return ring * gain[ringDirect]
                + (sources[1].lastSine * gain[sine2Direct] + (sources[0].lastSine * gain[sine1Direct] + filtered));
@@ -377,9 +415,8 @@ private:
     // These run on from note to note.
     NoiseGenerator noise;
     int colour = NoiseGenerator::white;
-    Quorvel::VAFilterParameters svfParameters, ladderParameters;
-    Quorvel::VASVFilter svf;
-    Quorvel::VAKeshFilter ladder;
+    SaturatingSvf svf;
+    TwoPoleLadder ladder;
 };
 
 Ostrak::IVoiceManager* VelmoraOsc::createVoiceManager() { return makeVoices<Voice> (this); }

@@ -1,0 +1,137 @@
+#include "engine/framework/Singletons.h"
+#include "engine/oscillators/OscRig.h"
+
+TEST (BasicOscillators, HaveTheHarmonicsOfTheirWaves)
+{
+    struct Case
+    {
+        char const* id;
+        OscRig::Values values;
+        double hz, first, second, third;
+    };
+
+    for (auto const& c :
+         { Case { "@Saw", {}, 220, 2 / M_PI, 1 / M_PI, 2 / M_PI / 3 },
+           Case { "@Saw", { { "Sub", 0.34f }, { "Slave Pitch", 1 } }, 880, 2 / M_PI, 1 / M_PI, 2 / M_PI / 3 },
+           Case { "@Sqr", { { "PW", 0.5f } }, 220, 4 / M_PI, 0, 4 / M_PI / 3 },
+           Case { "@Sqr", { { "Sub", 0.34f } }, 110, 0.469, 0.436, 0.384 }, // low for 12 % of a cycle
+           Case { "@Tri", {}, 220, 8 / M_PI / M_PI, 0, 8 / M_PI / M_PI / 9 },
+           Case { "@Tri", { { "Shape", 1 } }, 220, 0.643, 0.321, 0.214 } })
+    {
+        auto const sound = OscRig (c.id, c.values).steady();
+        EXPECT_THAT ((std::array { levelAtHz (sound, c.hz), levelAtHz (sound, 2 * c.hz), levelAtHz (sound, 3 * c.hz) }),
+                     testing::Pointwise (testing::DoubleNear (0.005), { c.first, c.second, c.third }))
+            << c.id;
+        EXPECT_LT (powerBesideHarmonics (sound, c.hz), 0.005) << c.id;
+    }
+}
+
+TEST (BasicOscillators, SyncLocksTheSlaveToTheMaster)
+{
+    for (auto const& [id, masterHz] : { std::pair ("@Saw", 110), { "@Sqr", 220 }, { "@Anlg", 220 }, { "@SAnlg", 220 } })
+    {
+        OscRig rig (id, { { "Slave Pitch", 0.41f } });
+        EXPECT_GT (powerBesideHarmonics (rig.steady(), masterHz), 0.8) << id;
+
+        rig.set ("Master Sync", 1);
+        EXPECT_LT (powerBesideHarmonics (rig.steady(), masterHz), 0.02) << id;
+    }
+}
+
+TEST (SawOsc, PhaseMovesTheWaveWithoutSpikes)
+{
+    OscRig rig ("@Saw", { { "Random Phase", 0 } });
+    auto const plain = rig.steady();
+
+    for (int i = 0; i < 200; ++i)
+    {
+        rig.set ("Phase", (float) (i % 2));
+        ASSERT_LE (peakOf (rig.hear (37)), 1.01f);
+    }
+
+    OscRig turned ("@Saw", { { "Random Phase", 0 }, { "Invert", 1 } });
+    EXPECT_LT (correlation (turned.steady(), plain), -0.999);
+
+    OscRig lifted ("@Saw", { { "Phase", 0.25f }, { "DC Phase Link", 1 } });
+    EXPECT_NEAR (meanOf (lifted.steady()), 0.25, 0.002);
+}
+
+TEST (SawOsc, AnyRandomPhaseButZeroStartsElsewhere)
+{
+    for (float const value : { 0.0f, 0.3f })
+    {
+        OscRig rig ("@Saw", { { "Random Phase", value } });
+        EXPECT_EQ (rig.play (69, 500) == rig.play (69, 500), value == 0);
+    }
+}
+
+TEST (SquareOsc, DoesNotStickOnTheHighestNotes)
+{
+    OscRig rig ("@Sqr", { { "PW", 0.5f }, { "Pitch Shift", 1 } });
+    EXPECT_NEAR (meanOf (rig.steady (127)), 0, 0.1);
+}
+
+TEST (SilentOsc, LastsAsLongAsKeyOrPedal)
+{
+    OscRig rig ("@Silent");
+    rig.send (0xB0, 64, 127);
+    rig.play (60, 256);
+    rig.release (60);
+    rig.hear (4800);
+    EXPECT_EQ (rig.numSounding(), 1);
+
+    rig.send (0xB0, 64, 0);
+    rig.hear (256);
+    EXPECT_EQ (rig.numSounding(), 0);
+}
+
+TEST (NoiseOsc, DrawsOnceInEachCycleOfTheNote)
+{
+    OscRig rig ("@Noise");
+    Ostrak::globalRandomState = 568731;
+    auto const held = rig.play (33, 3500); // 873 frames for each value
+
+    EXPECT_THAT ((Signal { held[800], held[1700], held[2600], held[3400] }),
+                 isCloseTo ({ 0, 0.29798f, -0.35639f, 0.27966f }));
+
+    rig.set ("Smooth", 1);
+    Ostrak::globalRandomState = 568731;
+    EXPECT_NEAR (rig.play (33, 3500)[2182], (0.29798 - 0.35639) / 2, 0.003);
+}
+
+TEST (NoiseOsc, ColourAndCutoffTiltTheSpectrum)
+{
+    auto const tilt = [] (OscRig::Values values) // dB from 500 Hz to 4 kHz
+    {
+        values.push_back ({ "Pitch Shift", 1 });
+        auto const sound = OscRig ("@Noise", values).steady (127);
+        double low = 0, high = 0;
+
+        for (int i = -50; i < 50; ++i)
+        {
+            low += std::pow (levelAtHz (sound, 500 + 3 * i), 2);
+            high += std::pow (levelAtHz (sound, 4000 + 24 * i), 2);
+        }
+        return toDecibels (std::sqrt (high / low));
+    };
+
+    EXPECT_NEAR (tilt ({}), 0, 3);
+    EXPECT_NEAR (tilt ({ { "Type", 0.75f } }), -9, 3);
+    EXPECT_NEAR (tilt ({ { "Type", 1 } }), -18, 3);
+    EXPECT_NEAR (tilt ({ { "Cutoff", 0 } }), -11.5, 3);
+}
+
+TEST (SuperSawOsc, HasSixSawsAroundTheNote)
+{
+    auto const sound = OscRig ("@SSAW", { { "Detune", 1 }, { "Mix", 1 } }).steady();
+    auto const third = [&] (double ratio)
+    { return levelAtHz (sound, 3 * 440 * ratio) * 3 * M_PI / 2 / 1.053; }; // less the filter
+
+    EXPECT_NEAR (third (1), 0.2221, 0.01);
+
+    for (double const ratio : { 1.10745242, 1.06216538, 1.01991221 })
+    {
+        EXPECT_NEAR (third (ratio), 0.2954, 0.01);
+        EXPECT_NEAR (third (1 / ratio), 0.2954, 0.01);
+    }
+}
