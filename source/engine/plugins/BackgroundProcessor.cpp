@@ -19,27 +19,34 @@ void raisePriority (std::thread& thread)
 }
 } // namespace
 
-BackgroundProcessor::BackgroundProcessor() : worker (Ostrak::runWithoutDenormals, [this] { serve(); })
+BackgroundProcessor::BackgroundProcessor()
 {
+    sem_init (&wakeUp, 0, 0);
+    worker = std::thread (Ostrak::runWithoutDenormals, [this] { serve(); });
     raisePriority (worker);
 }
 
-BackgroundProcessor::~BackgroundProcessor() { stop(); }
+BackgroundProcessor::~BackgroundProcessor()
+{
+    stop();
+    sem_destroy (&wakeUp);
+}
 
 void BackgroundProcessor::requestProcessing()
 {
-    std::lock_guard const guard (lock);
-    pending = running.load();
-    wakeUp.notify_all();
+    ++requested;
+    sem_post (&wakeUp);
 }
 
 void BackgroundProcessor::waitUntilDone()
 {
-    if (! pending)
+    auto const isDone = [this, last = requested.load()] { return served >= last || ! running; };
+
+    if (isDone())
         return;
 
     std::unique_lock guard (lock);
-    wakeUp.wait (guard, [this] { return ! pending; });
+    done.wait (guard, isDone);
 }
 
 void BackgroundProcessor::stop()
@@ -47,9 +54,10 @@ void BackgroundProcessor::stop()
     {
         std::lock_guard const guard (lock);
         running = false;
-        pending = false;
-        wakeUp.notify_all();
+        done.notify_all();
     }
+
+    sem_post (&wakeUp);
 
     if (worker.joinable())
         worker.join();
@@ -57,18 +65,18 @@ void BackgroundProcessor::stop()
 
 void BackgroundProcessor::serve()
 {
-    std::unique_lock guard (lock);
-
-    for (;;)
+    while (running)
     {
-        wakeUp.wait (guard, [this] { return pending || ! running; });
+        sem_wait (&wakeUp);
 
-        if (! running)
-            return;
+        if (auto const last = requested.load(); running && last != served)
+        {
+            process();
 
-        process();
-        pending = false;
-        wakeUp.notify_all();
+            std::lock_guard const guard (lock);
+            served = last;
+            done.notify_all();
+        }
     }
 }
 
