@@ -1,0 +1,103 @@
+// A line of the matrix reverb's network: both inputs enter it on its way, and both outputs are taken further on.
+#pragma once
+
+#include "engine/dsp/Quad.h"
+#include "engine/dsp/ZeroedArray.h"
+
+#include <array>
+#include <cstdint>
+
+namespace Vto
+{
+
+class TappedDelayLine
+{
+public:
+    /** The lanes of the four taps. Each has a one-pole low-pass and a gain. */
+    enum
+    {
+        leftIn,
+        rightIn,
+        leftOut,
+        rightOut
+    };
+
+    /** In prepare() only. Lines that write in step would all want the same corner of the cache: number them. */
+    void prepare (size_t number)
+    {
+        if (ring.size() == 0)
+            ring.resize (capacity);
+
+        position = (uint32_t) number * 80;
+    }
+
+    /** In samples from the line's start; the outputs lie behind the inputs. A change mutes the line for one pass. */
+    void setDistances (float newLength, std::array<float, 4> const& taps)
+    {
+        uint32_t const lengthBefore = std::exchange (length, toSamples (newLength));
+
+        if (length != lengthBefore)
+            muteCount = std::max (length, lengthBefore) + 1;
+
+        for (size_t i = 0; i < taps.size(); ++i)
+            if (std::exchange (distances[i], toSamples (taps[i])) != toSamples (taps[i]))
+                muteCount = length + 1;
+
+        // Only as much of the ring is used as the length needs. The muted pass wipes what was there.
+        for (mask = 1; mask < length;)
+            mask = 2 * mask + 1;
+    }
+
+    void clear()
+    {
+        if (std::exchange (written, false))
+            ring.clear (mask + 1);
+
+        inputState = 0;
+        tapStates = Quad {};
+    }
+
+    /** Answers what leaves the line's end. The outputs are added to their lanes of the sums. */
+    float tick (float input, float left, float right, Quad& sums)
+    {
+        ++position;
+
+        if (muteCount != 0)
+        {
+            --muteCount;
+            return at (0) = 0;
+        }
+
+        Quad const x { left, right, at (distances[leftOut]), at (distances[rightOut]) };
+        tapStates = x + (tapStates - x) * tapDamping;
+        inputState = input + (inputState - input) * inputDamping;
+
+        Quad const y = tapStates * tapGains;
+        sums += y;
+        at (0) = inputState * inputGain;
+        at (distances[leftIn]) += y[leftIn];
+        at (distances[rightIn]) += y[rightIn];
+        written = true;
+        return at (length);
+    }
+
+    uint32_t getLength() const { return length; }
+
+    Quad tapGains {}, tapDamping {};
+    float inputGain = 0, inputDamping = 0;
+
+private:
+    static constexpr uint32_t capacity = 1 << 17; // twice the way from the farthest image in the largest room
+
+    static uint32_t toSamples (float distance) { return (uint32_t) std::clamp (distance, 0.0f, capacity - 1.0f); }
+    float& at (uint32_t distance) { return ring[(position - distance) & mask]; }
+
+    Quad tapStates {};
+    float inputState = 0;
+    ZeroedArray<float> ring;
+    std::array<uint32_t, 4> distances {};
+    uint32_t position = 0, mask = 0, length = 0, muteCount = 0;
+    bool written = false;
+};
+
+} // namespace Vto

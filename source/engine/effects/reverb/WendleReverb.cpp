@@ -1,0 +1,229 @@
+// "@WDLVB": early taps, a diffuser and a feedback delay network in a row, eight lines wide. All three are heard.
+#include "engine/dsp/Biquad.h"
+#include "engine/dsp/DelayLine.h"
+#include "engine/plugins/Effect.h"
+
+namespace Vto
+{
+namespace
+{
+constexpr size_t numLines = 8;
+using Lines = VSimd<float, numLines>;
+
+/** Where each line of a stage lies between the stage's shortest and longest delay. */
+constexpr float spread[numLines] { 0, 1, 0.8380633f, 0.38564074f, 0.70508414f, 0.24431135f, 0.5574839f, 0.15477626f };
+
+// The longest delay of each stage, in ms.
+constexpr float longestPreDelay = 250, longestEarlyTap = 40, longestDiffusion = 80, longestLateLine = 240;
+
+float preDelayMsAt (float v) { return longestPreDelay * v; }
+float decaySecondsAt (float v) { return 9.9f * v + 0.1f; }
+float lowCutHzAt (float v) { return Ostrak::defaultTuningScale().noteToFrequency (64 * v); }
+float highCutHzAt (float v) { return Ostrak::defaultTuningScale().noteToFrequency (63 * v + 64); }
+
+/** An orthonormal Hadamard matrix with its rows shuffled, by three rounds of butterflies. */
+Lines hadamard (Lines const& x)
+{
+    constexpr float inverseRootOfEight = 0.35355338f;
+
+    auto const round = [] (Lines const& v) -> Lines {
+        return {
+            v[0] + v[1], v[2] + v[3], v[4] + v[5], v[6] + v[7], v[0] - v[1], v[2] - v[3], v[4] - v[5], v[6] - v[7]
+        };
+    };
+
+    Lines const y = round (round (round (x * inverseRootOfEight)));
+    return { y[7], y[4], y[2], y[6], y[5], y[1], y[0], y[3] };
+}
+
+/** A first-order low shelf in series with a broadband gain: lowDb at DC, highDb above the crossover. */
+BiquadCoefficients<float> designDecayFilter (float lowDb, float highDb, float crossoverCycles)
+{
+    float const k = tangent (crossoverCycles, true), root = std::sqrt (decibelsToRatio (lowDb - highDb));
+    float const zero = k * root, pole = k / root, gain = decibelsToRatio (highDb) / (pole + 1);
+    return { gain * (zero + 1), gain * (zero - 1), 0, (pole - 1) / (pole + 1), 0 };
+}
+
+/** Eight delays side by side. One of 0 gives back what was just written. */
+struct DelayBank
+{
+    std::array<DelayLine, numLines> lines;
+    std::array<int, numLines> delays {};
+
+    Lines process (Lines x)
+    {
+#pragma GCC unroll 8
+        for (size_t i = 0; i < numLines; ++i)
+        {
+            lines[i].write (x[i]);
+            x[i] = lines[i].at (delays[i]);
+        }
+        return x;
+    }
+};
+
+class WendleReverbEffect : public VtoEffect
+{
+public:
+    enum
+    {
+        preDelay = firstOwnParameter,
+        density,
+        size,
+        decayTime,
+        damping,
+        lowCut,
+        highCut
+    };
+
+    WendleReverbEffect (VtoInstrument* instrument, std::string const& name)
+        : VtoEffect (instrument, name, typeInfo ("@WDLVB"))
+    {
+        using Ostrak::formatFrequency, Ostrak::formatTime;
+        useSettings (settings);
+
+        addParameter (preDelay, "PreDelay", 0.5f, [] (float v) { return formatTime (preDelayMsAt (v) * 0.001f); });
+        addParameter (density, "Density", 0.5f);
+        addParameter (size, "Size", 0.5f);
+        addParameter (decayTime, "DecayTime", 0.5f, [] (float v) { return formatTime (decaySecondsAt (v)); });
+        addParameter (damping, "Damping", 0.5f);
+        addParameter (lowCut, "LowCut", 0.5f, [] (float v) { return formatFrequency (lowCutHzAt (v)); });
+        addParameter (highCut, "HiCut", 0.5f, [] (float v) { return formatFrequency (highCutHzAt (v)); });
+    }
+
+    Ostrak::IVoiceManager* createVoiceManager() override;
+
+private:
+    class Voice;
+
+    struct WendleReverbEffectSettings : Settings
+    {
+        WendleReverbEffectSettings() { addTransportClearing(); }
+    } settings;
+};
+
+class WendleReverbEffect::Voice : public VtoVoice
+{
+public:
+    using VtoVoice::VtoVoice;
+
+    void prepare() override
+    {
+        rate = plugin->getSampleRate();
+        preDelayLine.resize (framesIn (longestPreDelay) + 1);
+        earlyLine.resize (framesIn (longestEarlyTap) + 1);
+
+        for (size_t i = 0; i < numLines; ++i)
+        {
+            earlyTaps[i] = framesIn (mix (20, longestEarlyTap, spread[i]));
+            diffuser.lines[i].resize (framesIn (longestDiffusion) + 1);
+            network.lines[i].resize (framesIn (longestLateLine) + 1);
+        }
+    }
+
+    void handleParameterChange (int index, float) override { stale = stale || index >= firstOwnParameter; }
+
+    void clearState() override
+    {
+        preDelayLine.clear();
+        earlyLine.clear();
+
+        for (auto* bank : { &diffuser, &network })
+            for (auto& line : bank->lines)
+                line.clear();
+
+        lowCutFilter = highCutFilter = {};
+        decayFilters = {};
+        feedback = {};
+        stale = true;
+    }
+
+    bool process (float** in, float** out, int offset, int frames) override
+    {
+        if (std::exchange (stale, false))
+            followParameters();
+
+        float const wet = paramValue (dryWet);
+        forEachFrame (in, out, offset, frames, [&] (Stereo x) { return tick (x[0] + x[1]) * wet + x * (1 - wet); });
+
+        if (! std::isfinite (highCutFilter.s1 + feedback[0]))
+            clearState();
+
+        return true;
+    }
+
+private:
+    int framesIn (float ms) const { return (int) (ms * rate * 0.001f); }
+    float cyclesOf (float hz) const { return std::min (hz / rate, 0.499f); }
+
+    void followParameters()
+    {
+        constexpr float butterworthQ = 0.70710677f, dampedAboveHz = 5000, shortestLateLine = 10;
+
+        lowCutFilter.c = designBiquad (highPass, cyclesOf (lowCutHzAt (paramValue (lowCut))), butterworthQ, 0.0f, true);
+        highCutFilter.c =
+            designBiquad (lowPass, cyclesOf (highCutHzAt (paramValue (highCut))), butterworthQ, 0.0f, true);
+        preDelayFrames = framesIn (preDelayMsAt (paramValue (preDelay)));
+
+        float const diffusionMs = mix (10, longestDiffusion, paramValue (size));
+        float const lateMs = mix (65, longestLateLine, paramValue (density));
+        float const decibelsPerMs = -0.06f / decaySecondsAt (paramValue (decayTime));
+        float energyKept = 0;
+
+        for (size_t i = 0; i < numLines; ++i)
+        {
+            float const ms = mix (shortestLateLine, lateMs, spread[i]), loss = decibelsPerMs * ms;
+            auto const filter =
+                designDecayFilter (loss, loss * (4 * paramValue (damping) + 1), cyclesOf (dampedAboveHz));
+
+            diffuser.delays[i] = framesIn (diffusionMs * spread[i]);
+            network.delays[i] = framesIn (ms);
+            decayFilters.c.b0[i] = filter.b0;
+            decayFilters.c.b1[i] = filter.b1;
+            decayFilters.c.a1[i] = filter.a1;
+            energyKept += decibelsToRatio (2 * loss);
+        }
+
+        networkInputGain = std::sqrt (numLines / energyKept - 1); // the tail is as loud at every decay time
+    }
+
+    Stereo tick (float x)
+    {
+        constexpr float earlyGain = 0.17782794f, lateGain = 0.25118864f; // -15 and -12 dB
+
+        preDelayLine.write (highCutFilter.process (lowCutFilter.process (x)));
+        earlyLine.write (preDelayLine.at (preDelayFrames));
+        Lines early;
+
+#pragma GCC unroll 8
+        for (size_t i = 0; i < numLines; ++i)
+            early[i] = earlyLine.at (earlyTaps[i]);
+
+        Lines const diffused = diffuser.process (hadamard (early)), late = decayFilters.process (feedback);
+        feedback = network.process (hadamard (diffused * networkInputGain + late));
+
+        Lines const y = early * earlyGain + (diffused + late) * lateGain;
+        return { y[0] + y[3] + y[5] + y[6], y[1] + y[2] + y[4] + y[7] };
+    }
+
+    float rate = 0, networkInputGain = 1;
+    bool stale = true;
+    Biquad<float> lowCutFilter, highCutFilter;
+    DelayLine preDelayLine, earlyLine;
+    int preDelayFrames = 0;
+    std::array<int, numLines> earlyTaps {};
+    DelayBank diffuser, network;
+    Biquad<Lines> decayFilters;
+    Lines feedback;
+};
+
+Ostrak::IVoiceManager* WendleReverbEffect::createVoiceManager() { return makeVoices<Voice> (this); }
+
+} // namespace
+
+VtoEffect* newWendleReverb (VtoInstrument* instrument, std::string const& name)
+{
+    return new WendleReverbEffect (instrument, name);
+}
+
+} // namespace Vto
