@@ -1,12 +1,12 @@
 // "@MidiChannelFilter": swallows everything on the channels that are switched off.
-#include "engine/midi/Keys.h"
+#include "engine/midi/RulePlayer.h"
 
 namespace Vto
 {
 namespace
 {
 
-class MidiChannelFilter : public VtoMidiPlayer
+class MidiChannelFilter : public RulePlayer
 {
 public:
     enum
@@ -15,20 +15,17 @@ public:
     };
 
     MidiChannelFilter (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiChannelFilter"))
+        : RulePlayer (instrument, name, typeInfo ("@MidiChannelFilter"))
     {
         for (int i = 0; i < numMidiChannels; ++i)
             addParameter (firstChannel + i, "Ch" + std::to_string (i + 1), 1, Ostrak::formatOnOff);
     }
 
-    struct Voice : MidiPlayerVoice
+    struct Voice : RuleVoice
     {
-        using MidiPlayerVoice::MidiPlayerVoice;
+        using RuleVoice::RuleVoice;
 
-        bool handleMidiEvent (VstMidiEvent& event) override
-        {
-            return paramValue (firstChannel + channelOf (event)) > 0.5f;
-        }
+        bool applyRule (VstMidiEvent& event) override { return paramValue (firstChannel + channelOf (event)) > 0.5f; }
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

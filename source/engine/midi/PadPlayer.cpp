@@ -120,7 +120,7 @@ public:
             }
         }
 
-        // Whatever its velocity.
+        // One without velocity counts as a stroke too, but it ends a note and so is never swallowed.
         bool handleNoteOn (VstMidiEvent& event, bool isPad)
         {
             uint8_t note = keyOf (event);
@@ -144,7 +144,7 @@ public:
                 pad.values[pad.toggle] = 1 - pad.values[pad.toggle];
                 note = sentNote();
             }
-            else if (paramValue (filterEnabled) > 0.5f)
+            else if (paramValue (filterEnabled) > 0.5f && isNoteOn (event))
             {
                 return false;
             }
@@ -153,12 +153,18 @@ public:
             return true;
         }
 
-        void remap (VstMidiEvent& event, uint8_t note) { event.midiData[1] = remapped.follow (event, note); }
+        /** A note that ends goes where it went when it began, whatever `note` says. */
+        void remap (VstMidiEvent& event, uint8_t note)
+        {
+            event.midiData[1] = remapped.follow (event, isNoteOn (event) ? note : keyOf (event));
+        }
+
+        void bypassChanged (bool) override { remapped.forget(); }
+
         uint8_t sentNote() const
         {
             return dataByteAt (paramValue (paramValue (remapEnabled) > 0.5f ? outputNote : padNote));
         }
-        void bypassChanged (bool) override { remapped.forget(); }
 
         MidiPadPlayer& pad;
         KeyMemory<uint8_t> remapped;

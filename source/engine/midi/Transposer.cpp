@@ -1,5 +1,5 @@
 // "@MidiTransposer": moves every note by one interval.
-#include "engine/midi/Keys.h"
+#include "engine/midi/RulePlayer.h"
 
 namespace Vto
 {
@@ -21,7 +21,7 @@ struct MidiTransposerSettings : Settings
     }
 };
 
-class MidiTransposer : public VtoMidiPlayer
+class MidiTransposer : public RulePlayer
 {
 public:
     enum
@@ -30,19 +30,18 @@ public:
     };
 
     MidiTransposer (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiTransposer"))
+        : RulePlayer (instrument, name, typeInfo ("@MidiTransposer"))
     {
         useSettings (settings);
         addParameter (amount, "Amount", 0.5f, [this] (float v) { return std::to_string (settings.shiftAt (v)); });
         parameters[amount].bipolar = true;
     }
 
-    struct Voice : MidiPlayerVoice
+    struct Voice : RuleVoice
     {
-        explicit Voice (MidiTransposer* t) : MidiPlayerVoice (t), player (*t) {}
+        explicit Voice (MidiTransposer* t) : RuleVoice (t), player (*t) {}
 
-        // Unlike the scale transposer it keeps no record: a note-off moves by the amount of its own moment.
-        bool handleMidiEvent (VstMidiEvent& event) override
+        bool applyRule (VstMidiEvent& event) override
         {
             if (isNote (event))
                 event.midiData[1] = nearestKey (keyOf (event) + player.settings.shiftAt (player.getParameter (amount)));

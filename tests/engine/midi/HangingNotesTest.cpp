@@ -11,9 +11,9 @@ struct Player
 {
     std::string type, program = {};
 
-    /** Some treat a note-off by the setting of its own moment, which stored patches may count on. These are played
-        with fixed values, and do not come back from a bypass while keys are down. */
-    Values fixed = {};
+    /** Three treat a note-off by the values of its own moment, which stored patches may count on. Of theirs only
+        these move, and only while no key is down. */
+    std::vector<std::string> movedBetweenNotes = {};
 };
 
 Player const players[] {
@@ -30,24 +30,31 @@ Player const players[] {
     { "@MidiSequencer", R"("midifile":")" SPINDRA_SOURCE_DIR R"(/tests/engine/midi/TwoVoices.mid")" },
     { "@MidiStepAnimator", R"("steps":[{"noteType":0.33,"duration":1},{"noteType":0.83},{"noteType":0.5,"arpType":0.8},
                                        {"noteType":0.67},{},{"noteType":1,"arpType":0.8,"stutterRate":1}])" },
-    { "@MidiChannelFilter", {}, { { "Ch2", 0 } } },
-    { "@MidiNoteFilter", R"("pluginSettings":{"hasAutoNoteBase":true})", { { "Note min", 0.5f } } },
-    { "@MidiTransposer", {}, { { "Amount", 0.6f } } },
+    { "@MidiChannelFilter", {}, { "Ch1", "Ch2" } },
+    { "@MidiNoteFilter", R"("pluginSettings":{"hasAutoNoteBase":true})", { "Note min", "Note max" } },
+    { "@MidiTransposer", {}, { "Amount" } },
 };
 
 class Session : public PlayerBench
 {
 public:
     Session (Player const& played, unsigned seed)
-        : PlayerBench (played.type, played.fixed), isFixed (! played.fixed.empty()), random (seed)
+        : PlayerBench (played.type), movedBetweenNotes (played.movedBetweenNotes), random (seed)
     {
         load (played.program);
+
+        // A pad's own notes come back at the top, as they do through the shell.
+        subscriptions.add (hub.note,
+                           [this] (uint8_t note, uint8_t velocity, uint8_t, bool) {
+                               posted.push_back ({ velocity > 0 ? 0x90 : 0x80, note, velocity });
+                           });
     }
 
     void doSomething()
     {
         int const pedals[] { 64, 118, 119 };
         int const choice = below (100);
+        sendPosted();
 
         if (choice < 45)
             toggleKey ({ below (2), 58 + below (10) });
@@ -58,9 +65,11 @@ public:
         else if (choice < 77)
             reloadPlayer();
         else if (choice < 79)
-            player.setParameter (VtoPlugin::bypass, ! isFixed && below (4) != 0 ? 1 : 0);
-        else if (! isFixed)
-            player.setParameter (1 + below (player.getNumParameters() - 1), (float) below (9) / 8);
+            player.setParameter (VtoPlugin::bypass, below (4) != 0 ? 1 : 0);
+        else if (movedBetweenNotes.empty())
+            player.setParameter (1 + below (player.getNumParameters() - 1), anyValue());
+        else if (choice < 82)
+            moveBetweenNotes();
     }
 
     void letGo()
@@ -70,12 +79,14 @@ public:
 
         for (int const pedal : { 64, 118, 119 })
             send (0xb0, pedal, 0);
+
+        sendPosted();
     }
 
     /** Ends the latches, but not by "OnOff", which would empty the note list of what is stuck in it. */
     void comeToRest()
     {
-        for (int index = 1; index < player.getNumParameters() && ! isFixed; ++index)
+        for (int index = 1; index < player.getNumParameters(); ++index)
         {
             auto const name = player.getParameterName (index);
 
@@ -86,6 +97,7 @@ public:
                 set ({ { name, player.getParameterDefault (index) } });
         }
 
+        sendPosted();
         int seconds = 9; // the longest step, swung, with the longest gate
 
         do
@@ -114,11 +126,30 @@ public:
 
 private:
     int below (int limit) { return (int) (random() % (unsigned) limit); }
+    float anyValue() { return (float) below (9) / 8; }
+
+    void sendPosted()
+    {
+        for (auto const& [status, note, velocity] : std::exchange (posted, {}))
+            send (status, note, velocity);
+    }
+
+    void moveBetweenNotes()
+    {
+        letGo();
+
+        for (auto const& name : movedBetweenNotes)
+            set ({ { name, anyValue() } });
+    }
 
     void toggleKey (Key key)
     {
         bool const goesDown = keysDown.erase (key) == 0 && keysDown.insert (key).second;
-        send ((goesDown ? 0x90 : 0x80) | key.first, key.second, 1 + below (127));
+
+        if (goesDown || below (2) == 0)
+            send ((goesDown ? 0x90 : 0x80) | key.first, key.second, 1 + below (127));
+        else
+            send (0x90 | key.first, key.second, 0); // as a sequencer or a pad before it may end a note
     }
 
     void reloadPlayer()
@@ -129,9 +160,10 @@ private:
             player.finishLoading (0); // with a new voice
     }
 
-    bool const isFixed;
+    std::vector<std::string> const movedBetweenNotes;
     std::mt19937 random;
     std::set<Key> keysDown;
+    Messages posted;
 };
 
 TEST (MidiPlayers, LeaveNoNoteHanging)

@@ -127,6 +127,7 @@ NoteType StepEntry::getNoteType() const
 {
     return (NoteType) choose (values[noteType], (int) std::size (noteTypeNames));
 }
+
 List::PlayOrder StepEntry::getPlayOrder() const { return pick (arpTypes, values[arpType]).order; }
 bool StepEntry::playsChord() const { return pick (arpTypes, values[arpType]).isChord; }
 bool StepEntry::shiftsChord() const { return pick (arpTypes, values[arpType]).shifts; }
