@@ -51,7 +51,8 @@ float GainLaw::valueOf (float db) const
 {
     float const a = squareTerm(), b = linearTerm(), discriminant = b * b - 4 * a * (min - db);
 
-    if (a == 0)
+    // Rounding leaves a straight range with a trace of a bend, far too small to divide by.
+    if (std::abs (a) < 0.01f)
         return b != 0 ? (db - min) / b : 0;
 
     // A gain that the parabola never reaches gets the nearest that it does.
@@ -69,7 +70,7 @@ void Equaliser::addResponse (BiquadCoefficients<double> const& section, std::vec
     constexpr FrequencyLaw axis { 25, 20000 };
 
     auto const responseAt = [&] (size_t point)
-    { return Response (section, 2 * M_PI * axis.at ((float) point / (float) points.size()) / curveRate); };
+    { return Response (section, 2 * piAs<double> * axis.at ((float) point / (float) points.size()) / curveRate); };
 
     for (size_t i = 0; i < points.size(); ++i)
         points[i] +=

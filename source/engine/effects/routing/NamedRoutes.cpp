@@ -43,18 +43,17 @@ public:
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
-    /** The voice that belongs to the reader's note, else the newest; null while none plays. Good for one piece. */
+    /** Where both ends run per voice, that of the reader's note; else the newest. Null for none; good for one piece. */
     Voice* findVoiceFor (VtoVoice& reader)
     {
-        if (processingLevel == 0)
+        if (processingLevel == 0 && reader.getPlugin()->processingLevel == 0)
         {
             Ostrak::IVoice* note = &reader;
 
             while (note->parent != nullptr)
                 note = note->parent;
 
-            if (auto* voice = static_cast<VtoVoice*> (note)->findVoiceOfPlugin (serialNumber))
-                return static_cast<Voice*> (voice);
+            return static_cast<Voice*> (static_cast<VtoVoice*> (note)->findVoiceOfPlugin (serialNumber));
         }
 
         auto const manager = voices.read();

@@ -4,6 +4,7 @@
 
 #include "engine/dsp/Biquad.h"
 #include "engine/framework/Simd.h"
+#include "engine/plugins/Values.h"
 
 namespace Vto
 {
@@ -29,7 +30,7 @@ public:
             return;
         }
 
-        float const x = std::clamp (cycles, lowestSplit, 0.499f), w = (float) (M_PI * x);
+        float const x = std::clamp (cycles, lowestSplit, 0.499f), w = (float) (piAs<double> * x);
 
         // w / tan w
         float const k = precision == 0   ? 1 - ((2.7219f * x + 2.5249f) * x + 0.057052f) * x
@@ -75,7 +76,7 @@ public:
     {
         auto const sine = [approximate] (double turns)
         {
-            auto const y = (float) (M_PI * turns);
+            auto const y = (float) (piAs<double> * turns);
             return approximate ? y - (1 - y * y / 20) * (y * y * y / 6) : std::sin (y);
         };
 

@@ -95,6 +95,7 @@ TEST (Equalisers, ShowTheirValuesAndTakeThemBack)
         { "@MBEQ", R"({"minFreq":20})", "Band1 Freq", 0, "25 Hz" },
         { "@MBEQ", R"({"minFreq":[30.0,40.0]})", "Band2 Freq", 0, "40 Hz" },
         { "@MBEQ", R"({"minFreq":[30.0,40.0]})", "Band3 Freq", 0, "25 Hz" },
+        { "@MBEQ", R"({"minGain":-20.1,"maxGain":9.9})", "Band1 Gain", 0.3f, "-11.1 dB" },
         { "@3BEQ", "", "Low Frequency", 0.5f, "194 Hz" },
         { "@3BEQ", "", "Mid Gain", 0.5f, "-21.0 dB" },
     };

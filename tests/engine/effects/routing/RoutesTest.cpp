@@ -159,6 +159,13 @@ TEST (Routes, FollowARenameAndLetGoWhenTheGroupOfTheOtherEndIsRemoved)
     EXPECT_EQ (ends(), ",,");
 }
 
+TEST (Routes, AFollowerTakesAsMuchOfTheGainAsItsDryWetSays)
+{
+    Rig rig ({ key, follower ("Follower", "Key", R"(,"parameters":[1,0,0,0.5])") });
+    rig.render (rig.rate, 0.5f);
+    EXPECT_NEAR (rig.settled (0.5f), 0.46973, 1e-4);
+}
+
 TEST (Routes, SoundTheSameReloadedAndAsAPreset)
 {
     auto const sound = [] (Rig& rig) { return rig.render (5000, 0.5f); };
@@ -216,6 +223,19 @@ TEST (NamedInput, HearsItsOwnNoteOrElseTheNewest)
     }
 }
 
+TEST (NamedInput, DoesNotTakeAnotherNoteForItsOwn)
+{
+    auto const muted = [] (std::string const& uid, std::string const& before, std::string const& after)
+    { return sineLayer (uid, "", R"(,"fxs":[)" + before + gain (uid + "Mute", 0, perVoice) + after + "]"); };
+
+    InstrumentRig rig;
+    rig.load (R"("layers":[)" + muted ("A", namedOut ("Out", perVoice) + ",", "") + ","
+              + muted ("B", "", "," + namedIn ("In", "Out", perVoice)) + "]");
+    rig.press (60);
+    rig.press (64);
+    EXPECT_EQ (signals::peakOf (rig.render (1000)), 0);
+}
+
 TEST (NamedInput, FallsSilentWithASourceThatNoLongerRuns)
 {
     for (auto const* bypassed : { "Out", "L" })
@@ -256,7 +276,7 @@ TEST (Routes, GainsGlideAsTheirSettingsSay)
         rig.render (rig.tick, 1);
         rig.find ("G")->setParameter (firstGain, 1);
         rig.render (rig.tick, 1);
-        EXPECT_NEAR (rig.render (100, 1).back(), 1 - std::exp (-2 * M_PI * 100 / 480), 1e-4);
+        EXPECT_NEAR (rig.render (100, 1).back(), 1 - std::exp (-2 * piAs<double> * 100 / 480), 1e-4);
         EXPECT_EQ (rig.settled (1), 1);
     }
 }
