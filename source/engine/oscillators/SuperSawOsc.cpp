@@ -1,9 +1,9 @@
 // Seven detuned naive saws, through a high-pass at the note that takes away what they alias below it.
 
 #include "engine/dsp/OnePole.h"
+#include "engine/dsp/Quad.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
-#include "engine/oscillators/Quad.h"
 
 namespace Vto
 {

@@ -2,12 +2,12 @@
 // and a simple one. Both sound an octave below the key.
 
 #include "engine/dsp/OnePole.h"
+#include "engine/dsp/Quad.h"
 #include "engine/dsp/ShapedSine.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/HardSync.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/OversampledRender.h"
-#include "engine/oscillators/Quad.h"
 
 #include <fmt/format.h>
 

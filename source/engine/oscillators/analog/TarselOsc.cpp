@@ -1,10 +1,10 @@
 // Four oscillators side by side, each with one of six waves whose jumps and corners are smoothed by polynomials
 // (PolyBLEP and PolyBLAMP).
 
+#include "engine/dsp/Quad.h"
 #include "engine/dsp/VoiceState.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
-#include "engine/oscillators/Quad.h"
 
 namespace Vto
 {

@@ -2,11 +2,11 @@
 // modulator and noise, into a state-variable filter and a ladder.
 
 #include "engine/dsp/FilterCircuits.h"
+#include "engine/dsp/Quad.h"
 #include "engine/dsp/ShapedSine.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/OversampledRender.h"
-#include "engine/oscillators/Quad.h"
 
 namespace Vto
 {
