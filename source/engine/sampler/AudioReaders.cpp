@@ -1,58 +1,33 @@
 #include "engine/sampler/AudioReaders.h"
 
+#include "engine/sampler/FlacCheck.h"
+#include "engine/sampler/PlainWavStream.h"
+
 #include <filesystem>
 
 namespace Vto
 {
-namespace
-{
-// JUCE believes a chunk's length, and searches a list of labels that is cut short for ever.
-bool hasWholeChunks (juce::InputStream& wav)
-{
-    constexpr int chunkHeaderSize = 8, firstChunk = 12;
-
-    auto const endOfChunk = [&] (juce::int64 start)
-    { return start + chunkHeaderSize + (wav.setPosition (start + 4) ? (uint32_t) wav.readInt() : 0); };
-
-    auto const fileEnd = wav.getTotalLength(), riffEnd = std::min (endOfChunk (0), fileEnd);
-
-    for (juce::int64 position = firstChunk; position < riffEnd && position + chunkHeaderSize <= fileEnd;)
-    {
-        auto const end = endOfChunk (position);
-        if (end > fileEnd)
-            return false;
-        position = end + (end & 1);
-    }
-    return true;
-}
-
-bool isPlayable (juce::AudioFormatReader const& reader)
-{
-    constexpr unsigned mostChannels = 256; // JUCE never finishes a frame that is wider than its buffer
-
-    return reader.numChannels >= 1 && reader.numChannels <= mostChannels && reader.sampleRate >= 1
-           && reader.lengthInSamples >= 1 && reader.lengthInSamples <= INT32_MAX;
-}
-} // namespace
-
-std::unique_ptr<juce::AudioFormatReader> createAudioReader (std::unique_ptr<juce::InputStream> stream)
+std::unique_ptr<juce::AudioFormatReader> createAudioReader (std::unique_ptr<juce::InputStream> stream, bool seenBefore)
 {
     char signature[5] {};
     if (stream == nullptr || stream->read (signature, 4) != 4)
         return nullptr;
 
-    bool const isFlac = std::string_view (signature) == "fLaC";
-    bool const isWav = std::string_view (signature) == "RIFF" && hasWholeChunks (*stream);
-    if (! (isFlac || isWav) || ! stream->setPosition (0))
-        return nullptr;
+    std::unique_ptr<juce::AudioFormatReader> reader;
 
-    std::unique_ptr<juce::AudioFormatReader> reader (
-        isFlac ? juce::FlacAudioFormat().createReaderFor (stream.release(), true)
-               : juce::WavAudioFormat().createReaderFor (stream.release(), true));
+    if (std::string_view (signature) == "fLaC")
+    {
+        if ((seenBefore || flacMatchesItsHeader (*stream)) && stream->setPosition (0))
+            reader.reset (juce::FlacAudioFormat().createReaderFor (stream.release(), true));
+    }
+    else if (auto wav = PlainWavStream::of (std::move (stream)))
+    {
+        reader.reset (juce::WavAudioFormat().createReaderFor (wav.release(), true));
+    }
 
-    if (reader == nullptr || ! isPlayable (*reader) || (isWav && reader->bitsPerSample % 8 != 0))
-        return nullptr;
-    return reader;
+    bool const playable = reader != nullptr && reader->numChannels >= 1 && reader->sampleRate >= 1
+                          && reader->lengthInSamples >= 1 && reader->lengthInSamples <= INT32_MAX;
+    return playable ? std::move (reader) : nullptr;
 }
 
 std::unique_ptr<juce::InputStream> openOnDisk (std::string const& path)

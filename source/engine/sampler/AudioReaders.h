@@ -5,8 +5,10 @@
 
 namespace Vto
 {
-/** FLAC by its signature, else WAV. Null for a null stream and for data that is neither, or damaged, or empty. */
-std::unique_ptr<juce::AudioFormatReader> createAudioReader (std::unique_ptr<juce::InputStream> stream);
+/** FLAC by its signature, else WAV. Null for a null stream and for data that is neither, or damaged, or empty.
+    Data that was seen before is spared the search for its last frame. */
+std::unique_ptr<juce::AudioFormatReader> createAudioReader (std::unique_ptr<juce::InputStream> stream,
+                                                            bool seenBefore = false);
 
 /** Null unless the path is absolute and names a regular file. */
 std::unique_ptr<juce::InputStream> openOnDisk (std::string const& path);

@@ -24,7 +24,7 @@ void PhaseVocoderPitchShifter::init (int frameSize, int oversampling)
     for (auto* samples : { &window, &gathered, &frame, &accumulator })
         samples->assign ((size_t) size, 0);
     for (int i = 0; i < size; ++i)
-        window[i] = 0.5f - 0.5f * std::cos (2 * (float) M_PI * (float) i / (float) size);
+        window[i] = 0.5f - 0.5f * std::cos (2 * pi * (float) i / (float) size);
 
     auto const numBins = (size_t) size / 2 + 1;
     spectrum.assign (numBins, {});
@@ -61,7 +61,7 @@ void PhaseVocoderPitchShifter::analyse (float ratio)
 
     for (int k = 0; k <= size / 2; ++k)
     {
-        double const phase = std::arg (spectrum[k]) / (2 * M_PI);
+        double const phase = std::arg (spectrum[k]) / (2 * piAs<double>);
         double const bin = k + wrapped (phase - lastPhases[k] - k * cyclesPerBin) / cyclesPerBin;
         lastPhases[k] = phase;
 
@@ -78,7 +78,7 @@ void PhaseVocoderPitchShifter::synthesise()
     for (size_t k = 0; k < partials.size(); ++k)
     {
         phaseSums[k] = wrapped (phaseSums[k] + partials[k].bin * step / size);
-        float const angle = (float) phaseSums[k] * 2 * (float) M_PI;
+        float const angle = (float) phaseSums[k] * 2 * pi;
         spectrum[k] = partials[k].magnitude * std::complex (std::cos (angle), std::sin (angle));
     }
 

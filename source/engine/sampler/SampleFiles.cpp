@@ -158,9 +158,11 @@ std::unique_ptr<juce::AudioFormatReader> SampleFile::createReader() const
 std::unique_ptr<juce::AudioFormatReader> SampleFile::createReader (FileSystem const* files,
                                                                    SampleMetaData const& metadata)
 {
+    bool const seenBefore = metadata.frames > 0;
+
     if (metadata.onDisk)
-        return createAudioReader (openOnDisk (metadata.filePath));
-    return files != nullptr ? createAudioReader (files->openFile (metadata.filePath)) : nullptr;
+        return createAudioReader (openOnDisk (metadata.filePath), seenBefore);
+    return files != nullptr ? createAudioReader (files->openFile (metadata.filePath), seenBefore) : nullptr;
 }
 
 int64_t SampleDataSource::readStereo (float* left, float* right, int64_t n, bool)

@@ -20,7 +20,7 @@ std::array<float, 2 * halvingReach + 1> halvingTaps()
 
     for (int k = -halvingReach; k <= halvingReach; ++k)
     {
-        float const angle = (float) M_PI * (float) k, sinc = k == 0 ? 1 : std::sin (angle / 2) / (angle / 2);
+        float const angle = pi * (float) k, sinc = k == 0 ? 1 : std::sin (angle / 2) / (angle / 2);
         taps[k + halvingReach] = sinc * (0.42f + 0.5f * std::cos (angle / 16) + 0.08f * std::cos (angle / 8));
     }
 

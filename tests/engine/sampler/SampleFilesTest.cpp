@@ -147,17 +147,47 @@ TEST (SampleFiles, WhatIsNoSampleHasNoMetadata)
         EXPECT_FALSE (RawDataSource().open (&pack.expansion, path)) << path;
 }
 
-TEST (SampleFiles, AFileCutAnywhereIsRefusedOrSilent)
+TEST (SampleFiles, AFileCutAnywhereIsRefused)
 {
     Pack pack;
     int number = 0;
 
-    for (auto const& audio : { wavWithKeyAndLoop(), flacOf ({ noise (100) }) })
+    for (auto const& audio : { wavWithKeyAndLoop(), flacOf ({ constant (0.5f, 10000) }) })
         for (size_t size = 0; size < audio.size(); ++size)
-            if (auto const data = pack.decode (pack.add (std::to_string (number++), audio.substr (0, size))))
-            {
-                EXPECT_EQ (peakOf (data->samples), 0) << size;
-            }
+            EXPECT_EQ (pack.add (std::to_string (number++), audio.substr (0, size)), nullptr) << size;
+}
+
+TEST (SampleFiles, AFlacHeaderThatPromisesTooMuchIsRefused)
+{
+    constexpr size_t channelsAt = 20, lengthAt = 22;
+
+    for (size_t const at : { channelsAt, lengthAt })
+    {
+        auto audio = flacOf ({ noise (5000) });
+        audio[at] |= 4;
+        EXPECT_EQ (Pack().add ("a", audio), nullptr) << at;
+    }
+}
+
+TEST (SampleFiles, ChunksOfNoInterestDoNoHarm)
+{
+    auto const word = [] (size_t n) { return std::string { (char) n, (char) (n >> 8), (char) (n >> 16), 0 }; };
+    auto const chunk = [&] (std::string const& name, std::string const& body)
+    { return name + word (body.size()) + body; };
+    auto const format = [&] (size_t bits)
+    { return chunk ("fmt ", word (0x10001) + word (8000) + word (16000) + word (bits << 16 | 2)); };
+    auto const frames = chunk ("data", word (0x4000));
+
+    for (auto const& [chunks, readable] :
+         { std::pair { format (16) + chunk ("JUNK", "") + frames, true },
+           { format (16) + frames + chunk ("LIST", "adtl?"), true },
+           { format (16) + frames + chunk ("iXML", juce::String::repeatedString ("<a>", 200000).toStdString()), true },
+           { format (80) + frames, false } })
+    {
+        Pack pack;
+        auto const data = pack.decode (pack.add ("a", chunk ("RIFF", "WAVE" + chunks)));
+        EXPECT_EQ (data != nullptr && data->samples[0] == 0.5f, readable) << chunks.size();
+    }
 }
 
 TEST (SampleMemory, IsSharedWhileHeldAndKeepsPacksApart)

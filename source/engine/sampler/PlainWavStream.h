@@ -1,0 +1,28 @@
+// A WAV file as JUCE is shown it: the format, the sampler's chunk and the frames, and nothing else.
+//
+// JUCE parses every chunk that it knows and believes what they say. A damaged list of labels, a piece of XML or an odd
+// format can hang it or crash it.
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace Vto
+{
+class PlainWavStream : public juce::InputStream
+{
+public:
+    /** Null for a file that is cut short, lacks its format or its frames, or has no usual size of sample. */
+    static std::unique_ptr<PlainWavStream> of (std::unique_ptr<juce::InputStream> file);
+
+    juce::int64 getTotalLength() override { return (juce::int64) header.size() + dataLength; }
+    juce::int64 getPosition() override { return position; }
+    bool isExhausted() override { return position >= getTotalLength(); }
+    bool setPosition (juce::int64 to) override;
+    int read (void* buffer, int numBytes) override;
+
+private:
+    std::unique_ptr<juce::InputStream> file;
+    std::string header; // all that comes before the frames
+    juce::int64 dataStart = 0, dataLength = 0, position = 0;
+};
+} // namespace Vto
