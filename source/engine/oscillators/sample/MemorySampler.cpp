@@ -83,6 +83,9 @@ LoopDefinition const* firstLoopOf (SampleMetaData const& sample)
     return loop != nullptr && loop->length > 0 ? loop : nullptr;
 }
 
+/** How far a loop point has moved from its earliest frame. */
+int loopPointAt (float v, int frames) { return (int) (v * (float) (frames - loopMargin)); }
+
 void detectRootKey (InMemorySampleData& data)
 {
     auto& sample = *data.metadata;
@@ -158,10 +161,14 @@ public:
             return;
 
         std::lock_guard const guard (loading);
-        bool const loaded = selectionPending.exchange (false)
-                            && loadSample (sampleAt (getParameter (sampleSelect)), settings.pitchDetection);
 
-        if (loaded && settings.applyLoopPointsFromSample)
+        if (! selectionPending.exchange (false))
+            return;
+
+        // Content without samples has nothing to select, and the remembered path stays.
+        auto const path = sampleAt (getParameter (sampleSelect));
+
+        if (! path.empty() && loadSample (path, settings.pitchDetection) && settings.applyLoopPointsFromSample)
             applyLoopPoints (samples.read()->original());
     }
 
@@ -232,8 +239,7 @@ private:
             if (! list)
                 return {};
             if (! settings.applyLoopPointsFromSample)
-                return std::to_string (
-                    (int64_t) ((float) (list->original().frames - loopMargin) * v + (float) earliest));
+                return std::to_string (earliest + loopPointAt (v, list->original().frames));
 
             auto const* loop = firstLoopOf (list->original());
             return std::to_string (loop == nullptr ? 0 : loop->start + (index == loopEnd ? loop->length : 0));
@@ -346,7 +352,7 @@ public:
     void clearState() override
     {
         float const ms = settings.levelSmoothingTimeMs;
-        smoothing = ms > 0 ? std::exp (-6.2831855f / (owner.getSampleRate() * ms * 0.001f)) : 0;
+        smoothing = ms > 0 ? std::exp (-2 * pi / (owner.getSampleRate() * ms * 0.001f)) : 0;
         pitchDirty = true;
     }
 
@@ -460,8 +466,7 @@ private:
         if (! (crossfadePending || startPending || endPending))
             return;
 
-        auto const frameAt = [this] (int index)
-        { return (int) (paramValue (index) * (double) (reader.getFrameCount() - loopMargin)); };
+        auto const frameAt = [this] (int index) { return loopPointAt (paramValue (index), reader.getFrameCount()); };
         int start = reader.getLoopStart(), end = reader.getLoopEnd();
 
         if (std::exchange (crossfadePending, false))

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/plugins/Frames.h"
+#include "engine/plugins/Values.h"
 #include "engine/sampler/SampleMemory.h"
 
 #include <algorithm>
@@ -171,7 +172,7 @@ private:
             return from + (to - from) * share;
 
         // The first terms of the series of cosine and sine.
-        float const angle = share * 1.5707964f, square = angle * angle;
+        float const angle = share * (pi / 2), square = angle * angle;
         return from * (1 - 0.5f * square * (1 - square / 12)) + to * (angle * (1 - square / 6 * (1 - 0.05f * square)));
     }
 

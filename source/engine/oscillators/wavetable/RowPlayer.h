@@ -4,6 +4,7 @@
 #include "engine/dsp/HalfBand.h"
 #include "engine/framework/Simd.h"
 #include "engine/oscillators/wavetable/WavetableDefinition.h"
+#include "engine/plugins/Values.h"
 
 namespace Vto
 {
@@ -16,10 +17,7 @@ class LaneDezipper
 public:
     using Lanes = WavetableLanes;
 
-    void setTime (float ms, float rate)
-    {
-        coefficient = ms > 0 ? 1 - std::exp (-6.2831855f / (ms * 0.001f * rate)) : 1;
-    }
+    void setTime (float ms, float rate) { coefficient = ms > 0 ? 1 - std::exp (-2 * pi / (ms * 0.001f * rate)) : 1; }
 
     void setTarget (Lanes value)
     {

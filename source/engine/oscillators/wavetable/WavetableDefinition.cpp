@@ -2,6 +2,7 @@
 
 #include "engine/dsp/Fft.h"
 #include "engine/framework/Tuning.h"
+#include "engine/plugins/Values.h"
 
 namespace Vto
 {
@@ -101,7 +102,7 @@ WavetableDefinition::Spectrum WavetableDefinition::computeSpectrum() const
     Spectrum spectrum (numHarmonics);
 
     for (size_t k = 0; k < numHarmonics; ++k)
-        spectrum[k] = (double) levels[k] * std::polar (1.0, (0.5 - phases[k]) * 2 * M_PI);
+        spectrum[k] = (double) levels[k] * std::polar (1.0, (0.5 - phases[k]) * 2 * piAs<double>);
 
     if (numHarmonics > 0) // every other bin counts twice, as a positive and a negative frequency
         spectrum[0] = removeDC ? 0 : 2 * spectrum[0].real();
@@ -111,13 +112,14 @@ WavetableDefinition::Spectrum WavetableDefinition::computeSpectrum() const
 
 Wavetable WavetableDefinition::renderTable (Spectrum const& spectrum, size_t length, size_t count) const
 {
-    count = std::min (count, length / 2);
+    // The count includes DC, so the two highest keys would be left without even their fundamental.
+    count = std::min ({ std::max<size_t> (count, 2), spectrum.size(), length / 2 });
     Spectrum bins (length / 2 + 1);
     std::copy_n (spectrum.begin(), count, bins.begin());
 
     if (size_t const half = count / 2; removeRipples && count > 4) // the falling half of a Hamming window
         for (size_t k = half; k < count; ++k)
-            bins[k] *= 0.54f + 0.46f * std::cos ((float) (k - half) * (float) M_PI / (float) (count - half - 1));
+            bins[k] *= 0.54f + 0.46f * std::cos ((float) (k - half) * pi / (float) (count - half - 1));
 
     Wavetable table (length);
     RealFft ((int) length).inverse (bins.data(), table.samples.data());
@@ -158,7 +160,7 @@ void WavetableDefinition::analyseWaveform (float const* wave, int length)
     for (size_t k = 0; k < numHarmonics; ++k)
     {
         levels[k] = std::abs (bins[k]);
-        phases[k] = 0.5f - std::arg (bins[k]) / (float) (2 * M_PI);
+        phases[k] = 0.5f - std::arg (bins[k]) / (2 * pi);
     }
 
     normalise (levels, 1);

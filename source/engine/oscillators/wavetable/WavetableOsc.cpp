@@ -246,7 +246,7 @@ public:
             dezipper->snap();
 
         for (auto* binding : { &sounding, &incoming })
-            binding->player.glideCoefficient = std::exp (-6.2831855f / (pitchGlideSeconds * rate));
+            binding->player.glideCoefficient = std::exp (-2 * pi / (pitchGlideSeconds * rate));
 
         levelsChanged = true; // the gain boost may be another
     }

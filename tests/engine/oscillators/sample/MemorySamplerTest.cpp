@@ -198,6 +198,10 @@ TEST (MemorySampler, AMissingSampleIsStillSaved)
     rig.plugin().finishLoading (0);
     EXPECT_GT (peakOf (rig.play (69, 128)), 0.5);
     EXPECT_EQ (rig.savedSample(), "samples/gone.vtos");
+
+    ContentRig bare ("@MSAMP", playing ("gone", R"({"sampleParameterSelection":true})"));
+    select (bare, 1);
+    EXPECT_EQ (bare.savedSample(), "samples/gone.vtos");
 }
 
 TEST (MemorySampler, TakesNewSamplesWhileOtherThreadsPlay)

@@ -19,8 +19,8 @@ TEST (WavetableDefinition, StartsATableWhereTheHarmonicsChange)
         size_t tables;
     };
 
-    for (auto const c : { Case { 2048, 128, 1, 8 }, Case { 2048, 128, 3, 19 }, Case { 2048, 128, 12, 52 },
-                          Case { 2048, 1024, 12, 88 }, Case { 512, 1024, 12, 64 } })
+    for (auto const c : { Case { 2048, 128, 1, 8 }, Case { 2048, 128, 3, 19 }, Case { 2048, 128, 6, 32 },
+                          Case { 2048, 128, 12, 52 }, Case { 2048, 1024, 12, 88 }, Case { 512, 1024, 12, 64 } })
     {
         WavetableDefinition wave (c.length, c.harmonics, nullptr);
         wave.setTableOptions (c.perOctave, false, true, true);
@@ -33,8 +33,8 @@ TEST (WavetableDefinition, StartsATableWhereTheHarmonicsChange)
 
 TEST (WavetableDefinition, RebuildsTheWaveThatItAnalysed)
 {
-    auto const lopsided =
-        generate (512, [] (int i) { return std::sin (i * M_PI / 256) + 0.5 * std::cos (i * M_PI / 128 + 1); });
+    auto const lopsided = generate (
+        512, [] (int i) { return std::sin (i * piAs<double> / 256) + 0.5 * std::cos (i * piAs<double> / 128 + 1); });
     WavetableDefinition wave (512, 128, nullptr);
     wave.analyseWaveform (lopsided.data(), 512);
     wave.rebuildTables();
@@ -70,6 +70,14 @@ TEST (SingleCycleOsc, PlaysItsHarmonicsInEveryQuality)
         rig.set ("Sub", 1);
         EXPECT_NEAR (rig.hzOf (69), 55, 0.01);
     }
+}
+
+TEST (SingleCycleOsc, TheHighestKeysKeepTheirFundamental)
+{
+    ContentRig rig ("@SCycle", withSettings (R"({"aa":true})"));
+
+    for (int const key : { 125, 126, 127 })
+        EXPECT_NEAR (levelAt (rig.play (key, 4800), rig.hzOfKey ((float) key) / 48000), 1, 0.01) << key;
 }
 
 TEST (SingleCycleOsc, UnisonSpreadsFourLanesOverOctaves)

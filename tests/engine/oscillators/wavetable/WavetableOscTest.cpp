@@ -7,8 +7,8 @@ constexpr int numRows = 16, rowLength = 512;
 /** Row r is a sine at harmonic first + r. */
 Signal risingHarmonics (int first, int rows = numRows)
 {
-    return generate (rows * rowLength,
-                     [=] (int i) { return 0.5 * std::sin (2 * M_PI * (first + i / rowLength) * i / rowLength); });
+    return generate (rows * rowLength, [=] (int i)
+                     { return 0.5 * std::sin (2 * Vto::piAs<double> * (first + i / rowLength) * i / rowLength); });
 }
 
 ContentRig::Files tables()
@@ -20,8 +20,11 @@ ContentRig::Files tables()
     addSample (files, "other/short", wavOf ({ risingHarmonics (1, 15) }));
     addSample (files, "other/stereo", wavOf ({ risingHarmonics (1), risingHarmonics (1) }));
     addSample (files, "other/flips",
-               wavOf ({ generate (numRows * rowLength, [] (int i)
-                                  { return std::cos (2 * M_PI * i / rowLength + M_PI * (i / rowLength)); }) }));
+               wavOf ({ generate (numRows * rowLength,
+                                  [] (int i) {
+                                      return std::cos (2 * Vto::piAs<double> * i / rowLength
+                                                       + Vto::piAs<double> * (i / rowLength));
+                                  }) }));
     return files;
 }
 
