@@ -223,7 +223,14 @@ private:
 struct FeedbackMatrix
 {
     float tangent = 0;   // the cosines are left to the loop's gain
-    float colorGain = 1; // below 1 the first round loses energy
+    float colorGain = 1; // below 1 the first round is no rotation: most signals lose, but a few gain
+
+    /** The most that any signal gains over a true rotation. The loop must lose as much, or it grows without end. */
+    float getExcessGain() const
+    {
+        float const largestSingularValue = (std::hypot (1 + colorGain, 2 * tangent) + (1 - colorGain)) / 2;
+        return largestSingularValue / std::hypot (1.0f, tangent);
+    }
 
     std::array<float, numLines> apply (std::array<float, numLines> const& x) const
     {
@@ -348,9 +355,11 @@ private:
     void setLoop()
     {
         double const angle = paramValue (diffusion) * M_PI / 4;
-        auto const loopGain = (float) (std::pow (paramValue (decayTime), 0.25) * std::pow (std::cos (angle), 4));
         float const colour = paramValue (color), damping = paramValue (hfDamping);
         matrix = { (float) std::tan (angle), 1 - colour > 0.98f ? 1 : 1 - colour };
+
+        double const kept = std::min (std::pow (paramValue (decayTime), 0.25), 1.0 / matrix.getExcessGain());
+        auto const loopGain = (float) (kept * std::pow (std::cos (angle), 4));
 
         uint32_t shortest = lines[0].getLength();
 

@@ -159,6 +159,14 @@ TEST (MatrixReverb, DecaysAsItsKnobsSayAndNeverGrows)
     EXPECT_NEAR (decibelsLostInHalfASecond (tail (1, 0, 0.5f)), 0, 1.5);
     EXPECT_GT (decibelsLostInHalfASecond (tail (0.2f, 0)), 10);
     EXPECT_GT (decibelsLostInHalfASecond (tail (1, 1)), 1.5);
+
+    // The many passes of a small room bring out the few signals that "Color" favours.
+    TypeBench bench (rate);
+    EffectSetup {
+        "@MVERB", {}, { { "Room Size", 0.05f }, { "Decay Time", 1 }, { "Color", 0.5f }, { "HF Damping", 0 } }
+    }.addTo (bench);
+    letTheRoomFollow (bench);
+    EXPECT_GT (decibelsLostInHalfASecond (responseOf (bench, 2 * rate)[0]), 0);
 }
 
 TEST (MatrixReverb, ShelvesReachHalfTheirGainAtTheirFrequencies)
