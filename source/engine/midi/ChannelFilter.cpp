@@ -1,12 +1,12 @@
 // "@MidiChannelFilter": swallows everything on the channels that are switched off.
-#include "engine/midi/RulePlayer.h"
+#include "engine/midi/Keys.h"
 
 namespace Vto
 {
 namespace
 {
 
-class MidiChannelFilter : public RulePlayer
+class MidiChannelFilter : public VtoMidiPlayer
 {
 public:
     enum
@@ -15,17 +15,20 @@ public:
     };
 
     MidiChannelFilter (VtoInstrument* instrument, std::string const& name)
-        : RulePlayer (instrument, name, typeInfo ("@MidiChannelFilter"))
+        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiChannelFilter"))
     {
         for (int i = 0; i < numMidiChannels; ++i)
             addParameter (firstChannel + i, "Ch" + std::to_string (i + 1), 1, Ostrak::formatOnOff);
     }
 
-    struct Voice : RuleVoice
+    struct Voice : MidiPlayerVoice
     {
-        using RuleVoice::RuleVoice;
+        using MidiPlayerVoice::MidiPlayerVoice;
 
-        bool applyRule (VstMidiEvent& event) override { return paramValue (firstChannel + channelOf (event)) > 0.5f; }
+        bool handleMidiEvent (VstMidiEvent& event) override
+        {
+            return paramValue (firstChannel + channelOf (event)) > 0.5f;
+        }
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

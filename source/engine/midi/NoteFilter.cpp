@@ -1,6 +1,6 @@
 // "@MidiNoteFilter": passes a range of keys, or makes key switches of it that publish an articulation as layer group.
+#include "engine/midi/Keys.h"
 #include "engine/midi/ListSettings.h"
-#include "engine/midi/RulePlayer.h"
 #include "engine/plugins/LayerGroupSource.h"
 
 namespace Vto
@@ -28,7 +28,7 @@ struct MidiNoteFilterSettings : ListSettings
     int baseNote() const { return (int) std::clamp<int64_t> (autoNoteBase, -numKeys, numKeys); }
 };
 
-class MidiNoteFilter : public RulePlayer, public MidiLayerGroupSource
+class MidiNoteFilter : public VtoMidiPlayer, public MidiLayerGroupSource
 {
 public:
     enum
@@ -43,7 +43,7 @@ public:
     };
 
     MidiNoteFilter (VtoInstrument* instrument, std::string const& name)
-        : RulePlayer (instrument, name, typeInfo ("@MidiNoteFilter"))
+        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiNoteFilter"))
     {
         useSettings (settings);
         publishGroup (settings.defaultArticulation);
@@ -63,16 +63,16 @@ public:
 
     void programStateApplied() override
     {
-        RulePlayer::programStateApplied();
+        VtoMidiPlayer::programStateApplied();
         setParameter (learnMin, 0);
         setParameter (learnMax, 0);
     }
 
-    struct Voice : RuleVoice
+    struct Voice : MidiPlayerVoice
     {
-        explicit Voice (MidiNoteFilter* f) : RuleVoice (f), filter (*f), settings (f->settings) {}
+        explicit Voice (MidiNoteFilter* f) : MidiPlayerVoice (f), filter (*f), settings (f->settings) {}
 
-        bool applyRule (VstMidiEvent& event) override
+        bool handleMidiEvent (VstMidiEvent& event) override
         {
             if (isNoteOff (event))
                 return paramValue (filtersNoteOffs) <= 0.5f || passRange (event);

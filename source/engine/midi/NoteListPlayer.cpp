@@ -107,17 +107,20 @@ bool NoteListPlayer::NoteListVoice::handleNoteOn (VstMidiEvent const& event)
     auto const note = keyOf (event);
     noteList.setKeyVelocity (note, velocityOf (event));
 
-    if (! running || ! noteList.takesKey (note))
-        return true;
+    bool const isTaken = running && noteList.takesKey (note);
 
-    if (noteList.noteOn (note, velocityOf (event)))
+    if (isTaken && noteList.noteOn (note, velocityOf (event)))
         firstNoteArrived();
 
-    if (noteList.passesNoteOn())
-        return true;
+    bool const passes = ! isTaken || noteList.passesNoteOn();
+    auto& open = openNotes[channelOf (event)][note];
 
-    ++numSwallowed[channelOf (event)][note];
-    return false;
+    if (passes)
+        open.oneWentOn = true;
+    else
+        ++open.numSwallowed;
+
+    return passes;
 }
 
 // Whatever the latch mode has become meanwhile, a note that went on gets its note-off.
@@ -127,12 +130,12 @@ bool NoteListPlayer::NoteListVoice::handleNoteOff (VstMidiEvent const& event)
     noteList.setKeyVelocity (note, 0);
 
     bool const passes = ! running || noteList.noteOff (note);
-    auto& swallowed = numSwallowed[channelOf (event)][note];
+    auto& open = openNotes[channelOf (event)][note];
 
-    if (swallowed == 0)
+    if (std::exchange (open.oneWentOn, false) || open.numSwallowed == 0)
         return true;
 
-    --swallowed;
+    --open.numSwallowed;
     return passes;
 }
 

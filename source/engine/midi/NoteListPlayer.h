@@ -80,12 +80,19 @@ protected:
     bool running = false;
 
 private:
+    /** The note-ons of one key whose note-offs have yet to come. A player before this may end them all with one. */
+    struct OpenNotes
+    {
+        uint8_t numSwallowed = 0;
+        bool oneWentOn = false;
+    };
+
     void handleShiftParameter (int which, float value);
     bool handleNoteOn (VstMidiEvent const& event);
     bool handleNoteOff (VstMidiEvent const& event);
 
     TickClock clock;
-    uint8_t numSwallowed[numMidiChannels][numKeys] {}; // note-ons whose note-off has yet to come
+    OpenNotes openNotes[numMidiChannels][numKeys];
 };
 
 } // namespace Vto

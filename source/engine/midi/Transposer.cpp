@@ -1,5 +1,5 @@
 // "@MidiTransposer": moves every note by one interval.
-#include "engine/midi/RulePlayer.h"
+#include "engine/midi/Keys.h"
 
 namespace Vto
 {
@@ -21,7 +21,7 @@ struct MidiTransposerSettings : Settings
     }
 };
 
-class MidiTransposer : public RulePlayer
+class MidiTransposer : public VtoMidiPlayer
 {
 public:
     enum
@@ -30,18 +30,19 @@ public:
     };
 
     MidiTransposer (VtoInstrument* instrument, std::string const& name)
-        : RulePlayer (instrument, name, typeInfo ("@MidiTransposer"))
+        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiTransposer"))
     {
         useSettings (settings);
         addParameter (amount, "Amount", 0.5f, [this] (float v) { return std::to_string (settings.shiftAt (v)); });
         parameters[amount].bipolar = true;
     }
 
-    struct Voice : RuleVoice
+    struct Voice : MidiPlayerVoice
     {
-        explicit Voice (MidiTransposer* t) : RuleVoice (t), player (*t) {}
+        explicit Voice (MidiTransposer* t) : MidiPlayerVoice (t), player (*t) {}
 
-        bool applyRule (VstMidiEvent& event) override
+        // Unlike the scale transposer it keeps no record: a note-off moves by the amount of its own moment.
+        bool handleMidiEvent (VstMidiEvent& event) override
         {
             if (isNote (event))
                 event.midiData[1] = nearestKey (keyOf (event) + player.settings.shiftAt (player.getParameter (amount)));

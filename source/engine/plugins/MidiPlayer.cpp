@@ -41,20 +41,35 @@ bool VtoMidiPlayer::scheduleEvent (uint8_t status, uint8_t data1, uint8_t data2,
 
 bool VtoMidiPlayer::pass (VstMidiEvent& event)
 {
-    auto const status = event.midiData[0], key = event.midiData[1];
     followBypass();
 
-    bool const isActive = ! bypassed;
+    uint8_t const asItCame[] { event.midiData[0], event.midiData[1], event.midiData[2] };
+    bool const endsUnheardNote = MidiMessage { asItCame }.isNoteOff() && unheard.removeNoteOffFor (asItCame);
+    bool passes = true;
 
-    if (isActive && ! handleMidiEvent (event))
-        return false;
-
-    if (! isActive && MidiMessage { event.midiData }.isNoteOff())
-        forEachActiveVoice ([&] (VtoVoice& v) { static_cast<MidiPlayerVoice&> (v).noteOffWhileBypassed (event); });
+    if (bypassed)
+        passBypassed (event);
+    else
+        passes = handleMidiEvent (event);
 
     // A note that passes as it came is ended by whoever played it.
-    noteSent (event.midiData, event.midiData[0] != status || event.midiData[1] != key);
-    return true;
+    bool const isRewritten = event.midiData[0] != asItCame[0] || event.midiData[1] != asItCame[1];
+
+    if (passes)
+        noteSent (event.midiData, isRewritten);
+
+    if (endsUnheardNote && (isRewritten || ! passes))
+        due.add (asItCame);
+
+    return passes;
+}
+
+void VtoMidiPlayer::passBypassed (VstMidiEvent const& event)
+{
+    if (MidiMessage const message { event.midiData }; message.isNoteOn())
+        unheard.addNoteOffFor (event.midiData);
+    else if (message.isNoteOff())
+        forEachActiveVoice ([&] (VtoVoice& v) { static_cast<MidiPlayerVoice&> (v).noteOffWhileBypassed (event); });
 }
 
 void VtoMidiPlayer::noteSent (uint8_t const* bytes, bool isOwn)

@@ -10,7 +10,8 @@
 namespace Vto
 {
 
-/** When a player is bypassed or removed, its rack ends the notes that the player began, and drops what else waits. */
+/** When a player is bypassed or removed, its rack ends the notes that the player began, and drops what else waits.
+    A note that began during a bypass ends with its key, whatever the player makes of the note-off. */
 class VtoMidiPlayer : public VtoPlugin, public Ostrak::MidiEventsScheduler
 {
 public:
@@ -47,10 +48,12 @@ private:
 
     /** Takes the event, or leaves it alone while bypassed. False: kept from the players that follow. */
     bool pass (VstMidiEvent& event);
+    void passBypassed (VstMidiEvent const& event);
     void noteSent (uint8_t const* bytes, bool isOwn);
 
     std::atomic<bool> queueIsStale { false };
     NoteReleases sounding; // what its own notes will need
+    NoteReleases unheard;  // what the notes will need that passed while it was bypassed
     NoteReleases due;      // what goes out next, also while bypassed
 };
 

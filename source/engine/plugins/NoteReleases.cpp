@@ -27,10 +27,13 @@ void NoteReleases::addNoteOffFor (uint8_t const* noteOn)
     put (MidiMessage { noteOn }.channel(), noteOn[1] & 0x7f, 0);
 }
 
-void NoteReleases::removeNoteOffFor (uint8_t const* note)
+bool NoteReleases::removeNoteOffFor (uint8_t const* note)
 {
-    if (std::exchange (slots[MidiMessage { note }.channel() * slotsPerChannel + (note[1] & 0x7f)], 0) != 0)
-        --count;
+    if (std::exchange (slots[MidiMessage { note }.channel() * slotsPerChannel + (note[1] & 0x7f)], 0) == 0)
+        return false;
+
+    --count;
+    return true;
 }
 
 void NoteReleases::put (uint8_t channel, size_t slot, uint8_t value)

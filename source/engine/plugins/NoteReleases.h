@@ -18,8 +18,8 @@ public:
     /** The note-off that this note-on will need. */
     void addNoteOffFor (uint8_t const* noteOn);
 
-    /** Forgets the note-off for the key of this note-on or note-off. */
-    void removeNoteOffFor (uint8_t const* note);
+    /** Forgets the note-off for the key of this note-on or note-off. False when there was none. */
+    bool removeNoteOffFor (uint8_t const* note);
 
     /** Takes one out, each channel's note-offs before its controllers. False when there is none. */
     bool take (VstMidiEvent& event) { return count != 0 && takeFirst (event); }

@@ -197,6 +197,16 @@ TEST (MidiArpeggiator, LetsGoOfKeysThatRiseOutOfItsSight)
     EXPECT_THAT (arp.steps (3), ElementsAre (64, 64, 64));
 }
 
+TEST (MidiArpeggiator, ANoteThatWentOnEndsThoughItsKeyWasStruckTwice)
+{
+    PlayerBench bench ("@MidiArpeggiator", { { "Latch Mode", 0.2f } });
+    bench.press ({ 60 });
+    bench.set ({ { "Latch Mode", 0 } });
+    bench.press ({ 60 });
+    bench.release ({ 60 });
+    EXPECT_EQ (bench.take(), (Messages { { 0x90, 60, 100 }, { 0x80, 60, 0 } }));
+}
+
 TEST (MidiArpeggiator, ReadsTheRangesOfOlderStates)
 {
     Arpeggio arp;
