@@ -1,7 +1,8 @@
 // Every type at its defaults, in an instrument at 48 kHz with blocks of 128. Effects and modulators hear noise,
 // oscillators play 64 notes and players ten. "core%" is the type's own share: the instrument's is taken off, as it
-// plays with the type bypassed. "slowest%" is the slowest block of a second against its duration, in the second that
-// the machine disturbed least. Some types run again in their costliest form: "Type/@Clipper/x8".
+// plays with the type bypassed; a player runs alone. "slowest%" is the slowest block of a second against its duration,
+// in the second that the machine disturbed least. Some types run again in their costliest form: "Type/@Clipper/x8".
+#include "engine/instrument/Layer.h"
 #include "support/CoreShare.h"
 #include "tools/support/TypeRig.h"
 
@@ -37,6 +38,18 @@ std::vector<Case> const beyondTheDefaults {
     { "@FM4", "best", R"({"highQuality":true})", { { "Env1 Mode", 0.5f }, { "Env2 Mode", 0.5f } } },
 };
 
+/** A block of the players' own work. The layer's voices for the notes that they add or swallow would outweigh it. */
+void runAlone (Vto::MidiPlayerRack& players)
+{
+    Ostrak::RenderingThread const rendering;
+
+    for (auto* player : players.members())
+        player->processControlTick();
+
+    players.process (
+        nullptr, TypeRig::tick, [] (int, int) {}, [] (VstMidiEvent&) {});
+}
+
 void play (benchmark::State& state, Case const& c)
 {
     auto const& id = c.id;
@@ -63,12 +76,15 @@ void play (benchmark::State& state, Case const& c)
             each->render (input);
     }
 
+    auto* const players = rack == "midiPlayers" ? &rig.find<Vto::Layer> ("Layer")->midiPlayers : nullptr;
+    bool const isAllOwn = rack == "oscs" || players != nullptr;
+
     auto const secondsFor = [&] (TypeRig& played, int blocks)
     {
         double const start = GetThreadSeconds();
 
         for (int block = 0; block < blocks; ++block)
-            played.render (input);
+            players != nullptr ? runAlone (*players) : (void) played.render (input);
 
         return GetThreadSeconds() - start;
     };
@@ -77,7 +93,7 @@ void play (benchmark::State& state, Case const& c)
 
     for (auto _ : state)
     {
-        own += secondsFor (rig, blocksPerSecond) - (rack == "oscs" ? 0 : secondsFor (frame, blocksPerSecond));
+        own += secondsFor (rig, blocksPerSecond) - (isAllOwn ? 0 : secondsFor (frame, blocksPerSecond));
         double slowestNow = 0;
 
         for (int block = 0; block < blocksPerSecond; ++block)
