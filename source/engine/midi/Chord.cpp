@@ -78,7 +78,7 @@ public:
             return shape;
         }
 
-        void bypassChanged (bool) override { shapes.forget(); }
+        void noteOffWhileBypassed (VstMidiEvent const& event) override { shapes.forget (event); }
 
         MidiChord& player;
         KeyMemory<Shape> shapes;

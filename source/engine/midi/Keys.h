@@ -66,11 +66,7 @@ public:
         return key.treatment.value_or (present);
     }
 
-    void forget()
-    {
-        for (auto& channel : keys)
-            std::fill (std::begin (channel), std::end (channel), Key());
-    }
+    void forget (VstMidiEvent const& noteOff) { keys[channelOf (noteOff)][keyOf (noteOff)] = {}; }
 
 private:
     struct Key

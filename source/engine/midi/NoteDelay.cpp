@@ -60,7 +60,7 @@ public:
             return (int) std::clamp (player.getSampleRate() * seconds, 0.0f, mostFrames);
         }
 
-        void bypassChanged (bool) override { delays.forget(); }
+        void noteOffWhileBypassed (VstMidiEvent const& event) override { delays.forget (event); }
 
         MidiNoteDelay& player;
         KeyMemory<int> delays; // a note-off with a shorter delay would overtake its note-on

@@ -156,10 +156,10 @@ public:
         /** A note that ends goes where it went when it began, whatever `note` says. */
         void remap (VstMidiEvent& event, uint8_t note)
         {
-            event.midiData[1] = remapped.follow (event, isNoteOn (event) ? note : keyOf (event));
+            event.midiData[1] = pad.remapped.follow (event, isNoteOn (event) ? note : keyOf (event));
         }
 
-        void bypassChanged (bool) override { remapped.forget(); }
+        void noteOffWhileBypassed (VstMidiEvent const& event) override { pad.remapped.forget (event); }
 
         uint8_t sentNote() const
         {
@@ -167,7 +167,6 @@ public:
         }
 
         MidiPadPlayer& pad;
-        KeyMemory<uint8_t> remapped;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
@@ -219,6 +218,7 @@ private:
     size_t const hold = addQmodValue ("Hold"), toggle = addQmodValue ("Toggle"),
                  aftertouch = addQmodValue ("Aftertouch");
     std::optional<Stroke> sounding;
+    KeyMemory<uint8_t> remapped; // not in the voice: a note that passed as it came outlasts that
 };
 
 } // namespace

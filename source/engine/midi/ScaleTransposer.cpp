@@ -30,7 +30,7 @@ public:
 
     struct Voice : MidiPlayerVoice
     {
-        using MidiPlayerVoice::MidiPlayerVoice;
+        explicit Voice (MidiScaleTransposer* t) : MidiPlayerVoice (t), player (*t) {}
 
         bool handleMidiEvent (VstMidiEvent& event) override
         {
@@ -38,18 +38,21 @@ public:
             {
                 int const note = keyOf (event);
                 int const shift =
-                    isNoteOn (event) ? shiftAt (plugin->getParameter (firstStep + note % numPitchClasses)) : 0;
-                event.midiData[1] = noteMap.follow (event, nearestKey (note + shift));
+                    isNoteOn (event) ? shiftAt (player.getParameter (firstStep + note % numPitchClasses)) : 0;
+                event.midiData[1] = player.noteMap.follow (event, nearestKey (note + shift));
             }
             return true;
         }
 
-        void bypassChanged (bool) override { noteMap.forget(); }
+        void noteOffWhileBypassed (VstMidiEvent const& event) override { player.noteMap.forget (event); }
 
-        KeyMemory<uint8_t> noteMap;
+        MidiScaleTransposer& player;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
+
+private:
+    KeyMemory<uint8_t> noteMap; // not in the voice: a note that passed as it came outlasts that
 };
 
 } // namespace
