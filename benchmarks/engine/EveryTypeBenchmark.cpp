@@ -14,12 +14,20 @@ struct Case
 {
     std::string id, name = {}, settings = {};
     std::vector<std::pair<std::string, float>> values = {};
+    std::string program = {}; // for what a type keeps beside its settings
 };
 
 auto const oversampled = R"({"oversample":true})";
 auto const bestAnalog = R"({"oversampleAmount":2,"hiq":true})";
 
+std::string stutteredChords (int numSteps)
+{
+    std::vector<std::string> const steps ((size_t) numSteps, R"({"noteType":0.5,"arpType":0.8,"arpTypeMax":11})");
+    return fmt::format (R"({{"steps":[{}]}})", fmt::join (steps, ","));
+}
+
 std::vector<Case> const beyondTheDefaults {
+    { "@MidiStepAnimator", "128", "", { { "Num Playback Steps", 1 } }, stutteredChords (128) },
     { "@Bitcrush", "x8", oversampled },
     { "@Clipper", "x8", oversampled },
     { "@CustomShaper", "x8", oversampled },
@@ -58,6 +66,9 @@ void play (benchmark::State& state, Case const& c)
     auto const input = signals::noise (TypeRig::tick, 0.25f);
     TypeRig::Setup const setup { c.settings, false, notes };
     TypeRig rig (id, setup), frame (id, setup);
+
+    if (! c.program.empty())
+        rig.plugin().setProgramState (TypeRig::json (c.program), false);
 
     for (auto const& [parameter, value] : c.values)
         rig.set (parameter, value);
