@@ -1,6 +1,8 @@
 // A second-order section, and its design by the bilinear transform.
 #pragma once
 
+#include "engine/plugins/Values.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -26,8 +28,8 @@ template <class F>
 F tangent (F cycles, bool approximate)
 {
     F const square = cycles * cycles;
-    return approximate ? cycles * (3 - 4 * square) / (1 - F (M_PI) * square * (F (1.5) - square))
-                       : std::tan (cycles * F (M_PI));
+    return approximate ? cycles * (3 - 4 * square) / (1 - piAs<F> * square * (F (1.5) - square))
+                       : std::tan (cycles * piAs<F>);
 }
 
 template <class F>

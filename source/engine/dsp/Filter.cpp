@@ -49,7 +49,7 @@ void VtoFilter::drawCurve (std::vector<float>& points, int)
     // The falling half of a Hann window: a response that still rings when it is cut off would ripple.
     for (size_t i = 0; i < samples.size(); ++i)
     {
-        float const cosine = std::cos ((float) i * (float) (M_PI / spectrumSize));
+        float const cosine = std::cos ((float) i * (pi / spectrumSize));
         samples[i] *= cosine * cosine;
     }
 

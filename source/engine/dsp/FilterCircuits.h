@@ -14,7 +14,7 @@ namespace Quorvel
 template <class F>
 F integratorGain (F cycles)
 {
-    return (F) std::tan (M_PI * std::clamp ((double) cycles, 0.0, 0.49));
+    return (F) std::tan (Vto::piAs<double> * std::clamp ((double) cycles, 0.0, 0.49));
 }
 
 /** A trapezoidal one-pole, whose gain is g / (1 + g). */

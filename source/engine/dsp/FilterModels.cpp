@@ -148,7 +148,7 @@ bool VADiodeFilter::update()
     coefficients.set (cycles(), q);
 
     // A fitted curve that brings the matched chain to the level of the plain one.
-    matchedGain = 1.2164154 / (1 + std::pow (2 * M_PI * cycles() / 1.113067, 0.8783896)) - 0.2110344;
+    matchedGain = 1.2164154 / (1 + std::pow (2 * Vto::piAs<double> * cycles() / 1.113067, 0.8783896)) - 0.2110344;
     tuneStages();
     return true;
 }

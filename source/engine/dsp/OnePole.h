@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/plugins/Frames.h"
+#include "engine/plugins/Values.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +12,7 @@ namespace Vto
 {
 
 /** The gain of a trapezoidal integrator, prewarped so that the cutoff lands where it is asked for. */
-inline float prewarp (float cycles) { return (float) std::tan (M_PI * (double) cycles); }
+inline float prewarp (float cycles) { return (float) std::tan (piAs<double> * (double) cycles); }
 
 /** A sample or a frame, held within -bound to bound. */
 template <class T>
@@ -53,7 +54,7 @@ struct DcBlocker
     void setCutoff (float hz, float rate)
     {
         float const k = hz / rate;
-        keep = 1 - k / (0.15915494f + k); // 1 / 2 pi
+        keep = 1 - k / (0.5f / pi + k);
     }
 
     T process (T x)

@@ -22,8 +22,7 @@ public:
 
     void clear() { lowPassed = highPass.lastIn = highPass.lastOut = 0; }
 
-    /** A cubic stands in for 1 - exp (-pi cycles). At very low sample rates it would rise until the pole is unstable.
-     */
+    /** A cubic stands in for 1 - exp (-pi cycles). It is held to 1, or low sample rates would be unstable. */
     void set (float cycles, float /*resonance*/)
     {
         k = std::min (((1.448f * cycles - 3.482f) * cycles + 2.897f) * cycles, 1.0f);

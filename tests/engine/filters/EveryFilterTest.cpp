@@ -174,7 +174,7 @@ void PrintTo (Filter const& filter, std::ostream* out) { *out << filter.id; }
 
 double decibelsAt (Signal const& impulseResponse, double cyclesPerFrame)
 {
-    std::complex<double> total, phasor = 1, turn = std::polar (1.0, 2 * M_PI * cyclesPerFrame);
+    std::complex<double> total, phasor = 1, turn = std::polar (1.0, 2 * Vto::piAs<double> * cyclesPerFrame);
 
     for (double sample : impulseResponse)
         total += sample * std::exchange (phasor, phasor * turn);
@@ -235,6 +235,27 @@ TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent)
                          EXPECT_LT (peakOf (bench->render (silence (1024))), 1e-4);
                      });
     }
+}
+
+// A clipper can hide such a sample from the output, and leave the filter finite but deaf.
+TEST_P (EveryFilter, HearsAgainAfterASampleThatWasNotFinite)
+{
+    auto const input = noise (2048, 0.1f);
+
+    forEachMode (44100,
+                 [&] (Mode const&)
+                 {
+                     set (filter.resonance, filter.noResonance);
+                     bench->render (input);
+                     auto const expected = slice (bench->render (input), 1024);
+
+                     for (float poison : { NAN, INFINITY })
+                     {
+                         bench->render (impulse (8192, 3, poison));
+                         auto const error = difference (slice (bench->render (input), 1024), expected);
+                         EXPECT_LT (rmsOf (error), 0.05 * rmsOf (expected)) << poison;
+                     }
+                 });
 }
 
 TEST_P (EveryFilter, KeepsItsSidesApart)

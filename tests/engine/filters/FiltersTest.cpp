@@ -174,6 +174,8 @@ TEST (Filters, BeginTheirImpulseResponses)
 {
     std::tuple<char const*, Knobs, Signal> const cases[] {
         { "@1PLP", {}, { 0.04368f } },
+        { "@TRANSFLT", { { "Cutoff", 0.9f } }, { 0.01766f, 0.09337f, 0.21557f, 0.29044f, 0.24859f, 0.11596f } },
+        { "@DIOD", { { "Cutoff", 0.9f } }, { 0.07699f, 0.52673f, 0.59682f, 0.08188f, -0.27973f, -0.16406f } },
         { "@RCSMPL", {}, { 0.03627f, 0.03496f } },
         { "@2PLP", { { "#6", 0.5f } }, { 0.42509f, 0.59719f } },
         { "@2ZHP", { { "#6", 0.5f } }, { 1, -0.99618f, 0.25f, 0 } },
@@ -270,6 +272,16 @@ TEST (Filters, TheMatchedLaddersStayBoundedAtTheTop)
         EXPECT_LT (peakOf (FilterBench (id, { { "Cutoff", 1 }, { "Rez", 1 }, { "Output", 1 } }).render (noise (44100))),
                    60)
             << id;
+}
+
+TEST (Filters, TheLaddersSingInSilenceAtFullResonance)
+{
+    for (auto id : { "@TEVF", "@DIOD" })
+    {
+        FilterBench bench (id, { { "Cutoff", 0.7f }, { "Rez", 1 } });
+        bench.render (silence (44100));
+        EXPECT_GT (peakOf (bench.render (silence (512))), 0.01) << id;
+    }
 }
 
 TEST (Butterworth, GlidesAllTheWayToALowCutoff)

@@ -20,8 +20,8 @@ public:
 
     void setSampleRate (float rate)
     {
-        glide = 1 - std::exp (-2 * M_PI / (0.02 * rate));
-        resonanceKeep = (float) std::exp (-2 * M_PI / (0.01 * rate));
+        glide = 1 - std::exp (-2 * piAs<double> / (0.02 * rate));
+        resonanceKeep = (float) std::exp (-2 * piAs<double> / (0.01 * rate));
     }
 
     /** Sets what it glides to. */
@@ -31,7 +31,7 @@ public:
         constexpr double flat = M_SQRT2, ringing = numSections == 1 ? 0.05 : 0.2;
 
         double const f = std::clamp ((double) cycles, 1e-4, 0.49);
-        double const tangent = sine (M_PI * f, approximate) / sine (M_PI * (0.5 - f), approximate);
+        double const tangent = sine (piAs<double> * f, approximate) / sine (piAs<double> * (0.5 - f), approximate);
         double const k = isHighPass ? tangent : 1 / tangent, sign = isHighPass ? -2 : 2;
         double const damping = (flat + (ringing - flat) * newResonance) * k, n = 1 / (1 + damping + k * k);
 

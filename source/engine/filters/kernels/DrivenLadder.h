@@ -3,12 +3,12 @@
 
 #include "engine/dsp/Shapers.h"
 #include "engine/plugins/Frames.h"
+#include "engine/plugins/Values.h"
 
 namespace Vto
 {
 
-/** The feedback is the sum of the output one step and three steps ago, which keeps the resonance even over the range.
- */
+/** The feedback sums the outputs of one step and of three steps ago, which evens the resonance over the range. */
 template <int steps, bool approximate>
 class Z1Z324DB
 {
@@ -28,7 +28,8 @@ public:
         x *= driveGain;
         x /= abs (x) + 1;
 
-        step (each (x - feedback(), softClip));
+        step (each (x + seed - feedback(), softClip));
+        seed = -seed;
 
         for (int i = 1; i < steps; ++i)
             step (x - feedback());
@@ -41,7 +42,7 @@ private:
     static float stageGain (float f)
     {
         if constexpr (! approximate)
-            return 1 - std::exp (f * (-6.2831855f / steps));
+            return 1 - std::exp (f * (-2 * pi / steps));
         else if constexpr (steps == 1)
             return (((-16.75f * f + 26.933f) * f - 17.857f) * f + 6.2032f) * f;
         else if constexpr (steps == 2)
@@ -66,6 +67,7 @@ private:
     }
 
     float g = 0, k = 0;
+    float seed = 1e-24f; // from which full resonance starts to sing in silence
     Stereo s1, s2, s3, s4, s4Delay1, s4Delay2;
 };
 

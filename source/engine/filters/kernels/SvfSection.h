@@ -17,8 +17,8 @@ struct SvfSection
         template <bool approximate>
         void set (float cycles, float resonance)
         {
-            float const sine = approximate ? sineOfQuarters<1> (2 * cycles) : std::sin (cycles * (float) M_PI);
-            float const cosine = approximate ? cosineOfQuarters (2 * cycles) : std::cos (cycles * (float) M_PI);
+            float const sine = approximate ? sineOfQuarters<1> (2 * cycles) : std::sin (cycles * pi);
+            float const cosine = approximate ? cosineOfQuarters (2 * cycles) : std::cos (cycles * pi);
             float const product = 2 * sine * cosine, square = 2 * sine * sine;
 
             damping = 2 - 2 * resonance;

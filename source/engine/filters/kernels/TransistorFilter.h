@@ -1,7 +1,9 @@
 // A transistor ladder: four stages with a tanh at either end, solved without delay in the feedback.
 #pragma once
 
+#include "engine/dsp/Quad.h"
 #include "engine/plugins/Frames.h"
+#include "engine/plugins/Values.h"
 
 namespace Vto
 {
@@ -10,60 +12,56 @@ namespace Vto
 class TransistorFilter
 {
 public:
-    void clear() { lastInput = s0 = s1 = s2 = s3 = 0; }
+    void clear() { lastInput = s0 = s1 = s2 = s3 = Quad {}; }
 
     /** It peaks at half of cycles. */
     void set (float cycles, float resonance)
     {
         // The tangent's series, which stays finite at a right angle.
-        float const w = (std::clamp (cycles, 0.0f, 1.0f) * 0.9999f + 0.0001f) * 1.5707964f, s = w * w;
+        float const w = (std::clamp (cycles, 0.0f, 1.0f) * 0.9999f + 0.0001f) * (pi / 2), s = w * w;
 
         g = w * (1 + s * (1.0f / 3 + s * (2.0f / 15 + s * (17.0f / 315 + s * (62.0f / 2835)))));
         k = 4 * resonance;
         outputGain = 1 + 2 * resonance;
     }
 
-    Stereo tick (Stereo x)
+    // Left and right are the first two lanes; the other two stay silent.
+    Stereo tick (Stereo input)
     {
-        Stereo const t = gainsAt ((lastInput + x) * 0.5f - s3 * k).tanh;
-        auto const [t0, d0] = gainsAt (s0);
-        auto const [t1, d1] = gainsAt (s1);
-        auto const [t2, d2] = gainsAt (s2);
-        auto const [t3, d3] = gainsAt (s3);
+        Quad const x { input[0], input[1] }, drive = gainAt ((lastInput + x) * 0.5f - s3 * k, 0);
+        Quad const g0 = gainAt (s0, g), g1 = gainAt (s1, g), g2 = gainAt (s2, g), g3 = gainAt (s3, g);
         lastInput = x;
 
-        // The gains to the output from each stage and from the input.
-        Stereo const from2 = t2 * g * d3, from1 = t1 * g * d2 * from2, from0 = t0 * g * d1 * from1;
-        Stereo const fromInput = t * g * d0 * from0;
-        Stereo const fromStates = from0 * (d0 * s0) + (from1 * (d1 * s1) + (from2 * (d2 * s2) + d3 * s3));
-        Stereo const openLoop = x * fromInput + fromStates, closure = fromInput * k + 1, y = openLoop / closure;
+        // What each stage hands to the next: a part that the states fix, and a share of what enters the ladder.
+        Quad const fixed0 = g0 * s0, fixed1 = g1 * (fixed0 + s1), fixed2 = g2 * (fixed1 + s2);
+        Quad const share0 = g0 * drive, share1 = g1 * share0, share2 = (g2 * g1) * share0;
 
-        // The feedback k y is limited by f / (|f| + 1), here without waiting for the division above.
-        Stereo const v = (x - openLoop * k / (abs (openLoop * k) + closure)) * t;
-        Stereo const o0 = (v * g + s0) * (t0 * d0), o1 = (o0 * g + s1) * (t1 * d1), o2 = (o1 * g + s2) * (t2 * d2);
+        Quad const last = 1 - g3, open = (x * share2 + s3) + fixed2, closure = share2 * (last * k) + 1;
+        Quad const closed = open / closure;
 
-        s0 += (v - o0) * (2 * g);
-        s1 += (o0 - o1) * (2 * g);
-        s2 += (o1 - o2) * (2 * g);
-        s3 += (o2 - t3 * y) * (2 * g);
-        return y * outputGain;
+        // The feedback f is limited by f / (|f| + 1), here without waiting for the division above.
+        Quad const fed = open * (last * k), v = x - fed / ((fed > -fed ? fed : -fed) + closure);
+
+        // A state gains twice the difference of what enters and leaves its stage. What waits for v comes last.
+        s0 = (s0 - 2 * fixed0) + 2 * (drive - share0) * v;
+        s1 = (s1 + 2 * (fixed0 - fixed1)) + 2 * (share0 - share1) * v;
+        s2 = (s2 + 2 * (fixed1 - fixed2)) + 2 * (share1 - share2) * v;
+        s3 = (s3 + 2 * (fixed2 - g3 * closed)) + 2 * share2 * v;
+
+        Quad const y = closed * last * outputGain;
+        return { y[0], y[1] };
     }
 
 private:
-    struct Gains
+    /** g t / (1 + load t), where t is tanh (v) / v as a Pade approximant. */
+    Quad gainAt (Quad v, float load) const
     {
-        Stereo tanh;  // tanh (v) / v, as a Pade approximant
-        Stereo stage; // 1 / (1 + g * that)
-    };
-
-    Gains gainsAt (Stereo v) const
-    {
-        Stereo const s = v * v, above = (s + 105) * s + 945, below = (s * 15 + 420) * s + 945;
-        return { above / below, below / (above * g + below) };
+        Quad const s = v * v, ss = s * s;
+        return (ss * g + (s * (105 * g) + 945 * g)) / (ss * (15 + load) + (s * (420 + 105 * load) + 945 * (1 + load)));
     }
 
     float g = 0, k = 0, outputGain = 1;
-    Stereo lastInput, s0, s1, s2, s3;
+    Quad lastInput {}, s0 {}, s1 {}, s2 {}, s3 {};
 };
 
 } // namespace Vto

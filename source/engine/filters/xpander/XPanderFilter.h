@@ -56,7 +56,7 @@ public:
     void set (float cycles, float resonance)
     {
         k = resonance * 4.1f + 1;
-        g = stageGain (cycles * ((float) M_PI / (1 << doublings)));
+        g = stageGain (cycles * (pi / (1 << doublings)));
         closure = 1 / (k * g * g * g * g + 1);
     }
 
