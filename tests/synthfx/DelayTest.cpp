@@ -1,7 +1,7 @@
-#include "tools/support/ModuleBench.h"
 #include "synthfx/delay/DJDelay.h"
 #include "synthfx/delay/MultiTapDelay.h"
 #include "synthfx/delay/SpareTypes.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>

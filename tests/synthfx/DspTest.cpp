@@ -1,10 +1,10 @@
 #include "engine/dsp/VoiceState.h"
 #include "support/RealtimeProbe.h"
-#include "tools/support/ModuleBench.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
 #include "synthfx/dsp/Ring.h"
 #include "synthfx/dsp/Spectral.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "tools/support/ModuleBench.h"
 #include "synthfx/pitch/CurrentOrLastTriad.h"
+#include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
 
