@@ -55,6 +55,14 @@ public:
             std::memset (static_cast<void*> (items), 0, std::min (numWritten, count) * sizeof (T));
     }
 
+    /** For an array that is still all zeros: takes its pages now, so that the rendering thread does not fault on each.
+        Of an absurdly long one only the beginning. */
+    void makeResident()
+    {
+        constexpr size_t mostBytes = 32 << 20;
+        clear (mostBytes / sizeof (T));
+    }
+
     size_t size() const { return count; }
     T* data() { return items; }
     T const* data() const { return items; }

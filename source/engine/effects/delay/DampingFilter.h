@@ -3,7 +3,7 @@
 
 #include "engine/dsp/MixedOutputSvf.h"
 #include "engine/dsp/NoteCutoff.h"
-#include "engine/effects/delay/Lanes.h"
+#include "engine/effects/delay/QuadFrames.h"
 
 namespace Vto
 {
@@ -25,17 +25,17 @@ public:
 
     void clear() { first = second = {}; }
 
-    Lanes process (Lanes x) { return step (second, step (first, x)); }
+    Quad process (Quad x) { return step (second, step (first, x)); }
 
 private:
     struct Stage
     {
-        Lanes s1 {}, s2 {};
+        Quad s1 {}, s2 {};
     };
 
-    Lanes step (Stage& stage, Lanes x) const
+    Quad step (Stage& stage, Quad x) const
     {
-        Lanes const y = svf.step (x, weights, stage.s1, stage.s2);
+        Quad const y = svf.step (x, weights, stage.s1, stage.s2);
         stage = { clamped (stage.s1, -2, 2), clamped (stage.s2, -2, 2) };
         return y;
     }

@@ -9,7 +9,9 @@
 namespace Vto
 {
 
-/** Each behaves as a DelayLine does, but they share one write position and are read at once. */
+/** Each is as late as a DelayLine. They are not built of those because here a whole loop stays in one register: the
+    samples lie interleaved, and all lanes are written, wrapped and interpolated at once. Also, what is not finite is
+    written as 0. */
 template <size_t numLanes>
 class DelayLines
 {
@@ -17,7 +19,12 @@ public:
     /** In prepare() only. At least 2 frames, silent afterwards. */
     void resize (int newLength)
     {
-        length = std::max (newLength, 2);
+        newLength = std::max (newLength, 2);
+
+        if (newLength == length)
+            return clear();
+
+        length = newLength;
         frames.resize ((size_t) length + 1);
         newest = 0;
         wrapped = false;
@@ -27,6 +34,8 @@ public:
         if ((int) longest >= length) // rounded up
             longest = std::nextafter (longest, 0.0f);
     }
+
+    void makeResident() { frames.makeResident(); }
 
     /** Touches only the memory that was written. */
     void clear()
@@ -38,7 +47,7 @@ public:
 
     float longestDelay() const { return longest; }
 
-    void write (Lanes x)
+    void write (Quad x)
     {
         if (newest == length)
         {
@@ -52,7 +61,7 @@ public:
     }
 
     /** 0 is the newest frame; the delays are held within the lines. */
-    Lanes read (Lanes delays) const
+    Quad read (Quad delays) const
     {
         delays = clamped (delays, 0, longest);
 
@@ -60,18 +69,18 @@ public:
         Indices places = newest - whole;
         places = places > 0 ? places : places + length;
 
-        Lanes const newer = gather (places, 0), older = gather (places, 1);
-        return newer + (older - newer) * (delays - __builtin_convertvector(whole, Lanes));
+        Quad const newer = gather (places, 0), older = gather (places, 1);
+        return newer + (older - newer) * (delays - __builtin_convertvector(whole, Quad));
     }
 
 private:
     using Frame = std::array<float, numLanes>;
-    using Indices = int __attribute__ ((vector_size (sizeof (Lanes))));
+    using Indices = int __attribute__ ((vector_size (sizeof (Quad))));
 
-    Lanes gather (Indices places, size_t back) const
+    Quad gather (Indices places, size_t back) const
     {
         auto const at = [&] (size_t lane) { return lane < numLanes ? frames[(size_t) places[lane] - back][lane] : 0; };
-        return Lanes { at (0), at (1), at (2), at (3) };
+        return Quad { at (0), at (1), at (2), at (3) };
     }
 
     ZeroedArray<Frame> frames; // the ring from 1 on; 0 repeats its last frame, so that neighbours never wrap
@@ -95,7 +104,7 @@ public:
         }
     }
 
-    void aimAt (Lanes targets)
+    void aimAt (Quad targets)
     {
         for (size_t i = 0; i < numLanes; ++i)
             if (targets[i] != glides[i].target)
@@ -116,9 +125,9 @@ public:
     }
 
 private:
-    Lanes next()
+    Quad next()
     {
-        Lanes times {};
+        Quad times {};
 
         for (size_t i = 0; i < numLanes; ++i)
             times[i] = glides[i].next();

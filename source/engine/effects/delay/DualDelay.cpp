@@ -77,7 +77,7 @@ public:
         void prepare() override
         {
             constexpr float longestSeconds = 3;
-            lines.resize ((int) (longestSeconds * effect.getSampleRate()) + 1);
+            prepareRing (*this, lines, (int) (longestSeconds * effect.getSampleRate()) + 1);
         }
 
         void handleParameterChange (int index, float) override
@@ -96,7 +96,7 @@ public:
         {
             lines.clear();
             filter.clear();
-            echoes = Lanes {};
+            echoes = Quad {};
             times.settle (effect.settings.delayDezipperTime, effect.getSampleRate());
         }
 
@@ -110,8 +110,8 @@ public:
         {
             float const left = framesOf (leftDelay), right = framesOf (rightDelay);
 
-            times.aimAt (Lanes { left, right, left * ratioAt (paramValue (leftRatio)),
-                                 right * ratioAt (paramValue (rightRatio)) });
+            times.aimAt (Quad { left, right, left * ratioAt (paramValue (leftRatio)),
+                                right * ratioAt (paramValue (rightRatio)) });
             times.duringPiece ([&] (auto nextTimes) { render (in, out, offset, frames, nextTimes); });
             return true;
         }
@@ -122,15 +122,15 @@ public:
             float const exchange = paramValue (separation), gain = feedbackGain (paramValue (feedback), 0.98f);
 
             auto damper = filter; // copies, which the writes to the lines cannot touch
-            Lanes y = echoes;
+            Quad y = echoes;
 
             mixFrames (in, out, offset, frames, paramValue (dryWet),
                        [&] (Stereo x)
                        {
-                           Lanes const partners { y[2], y[3], y[0], y[1] };
-                           Lanes const damped = damper.process (y + (partners - y) * exchange);
+                           Quad const partners { y[2], y[3], y[0], y[1] };
+                           Quad const damped = damper.process (y + (partners - y) * exchange);
 
-                           lines.write (damped * gain + Lanes { x[0], x[1], x[0], x[1] });
+                           lines.write (damped * gain + Quad { x[0], x[1], x[0], x[1] });
                            y = lines.read (nextTimes());
                            return Stereo (y[0] + y[2], y[1] + y[3]);
                        });
@@ -143,7 +143,7 @@ public:
         DelayLines<4> lines;
         DelayTimes<4> times;
         DampingFilter filter;
-        Lanes echoes {}; // main left and right, then second left and right
+        Quad echoes {}; // main left and right, then second left and right
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -1,7 +1,7 @@
 // What every loop of the delay family does with the sound on its way back into the line.
 #pragma once
 
-#include "engine/effects/delay/Lanes.h"
+#include "engine/effects/delay/QuadFrames.h"
 #include "engine/plugins/Plugin.h"
 
 namespace Vto
@@ -16,14 +16,14 @@ class HostedEffect
 public:
     explicit HostedEffect (VtoPlugin::VtoVoice& host) : host (host), isThere (host.feedbackVoice != nullptr) {}
 
-    Lanes process (Lanes x)
+    Quad process (Quad x)
     {
         if (! isThere)
             return x;
 
         Stereo frame = stereoOf (x);
         host.processFeedback (frame, position++);
-        return lanesOf (frame);
+        return quadOf (frame);
     }
 
 private:
@@ -31,6 +31,17 @@ private:
     bool const isThere;
     int position = 0;
 };
+
+/** In prepare() only. A global voice will write all of its ring and takes the memory at once; of the voices for notes
+    most never play. */
+template <class Ring>
+void prepareRing (VtoPlugin::VtoVoice const& voice, Ring& ring, int length)
+{
+    ring.resize (length);
+
+    if (voice.manager->getNumVoices() == 1)
+        ring.makeResident();
+}
 
 /** Where times in the settings end: far beyond any use, but still memory that can be had. */
 constexpr float longestLineMs = 10 * 60 * 1000;

@@ -13,11 +13,18 @@ public:
     /** In prepare() only. At least one frame, silent afterwards. */
     void resize (int newLength)
     {
-        length = std::max (newLength, 1);
+        newLength = std::max (newLength, 1);
+
+        if (newLength == length)
+            return clear();
+
+        length = newLength;
         frames.resize ((size_t) length);
         position = 0;
         wrapped = false;
     }
+
+    void makeResident() { frames.makeResident(); }
 
     /** Touches only the memory that was written. */
     void clear()
@@ -33,7 +40,7 @@ public:
 
     void write (Stereo x)
     {
-        frames[(size_t) position] = stereoOf (finiteOrZero (lanesOf (x)));
+        frames[(size_t) position] = stereoOf (finiteOrZero (quadOf (x)));
         advance();
     }
 

@@ -8,6 +8,8 @@
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 
+#include <optional>
+
 namespace Vto
 {
 namespace
@@ -68,7 +70,7 @@ public:
     {
     }
 
-    bool isEasyToSteal() const { return fadeStep == 0 && progress() > 0.5f; }
+    bool isEasyToSteal() const { return fadeStep == 0 && (float) remaining * inverseLength < 0.5f; }
 
     void fadeOut (int frames)
     {
@@ -182,7 +184,8 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override;
 
     GranulatorSettings settings;
-    FrozenLoop loadedLoop; // every voice begins with it
+    FrozenLoop loadedLoop;                       // every voice begins with it
+    std::atomic<Voice*> oldestVoice { nullptr }; // for saving: the list of playing voices is the rendering thread's
 
 private:
     FrozenLoop currentLoop();
@@ -199,7 +202,7 @@ public:
         constexpr size_t mostGrains = 1024; // stealing goes beyond "maxGrains"
 
         for (auto* ring : { &source, &history })
-            ring->resize ((int) (effect.settings.maxDelayTime * 0.001f * effect.getSampleRate()));
+            prepareRing (*this, *ring, (int) (effect.settings.maxDelayTime * 0.001f * effect.getSampleRate()));
 
         grains.resize (mostGrains);
     }
@@ -208,14 +211,32 @@ public:
     {
         VtoVoice::start();
         takeLoadedLoop();
+
+        if (manager->getNumActiveVoices() == 0)
+            effect.oldestVoice = this;
     }
 
-    void takeLoadedLoop() { effect.loadedLoop.fill (history); }
-
-    void copyLoopTo (FrozenLoop& loop) const
+    void detachFromParent() override
     {
-        loop.frames.assign (history.data(), history.data() + history.size());
-        loop.glitchPoint = anchor();
+        VtoVoice::detachFromParent();
+        effect.oldestVoice = static_cast<Voice*> (manager->getActiveVoice (0));
+    }
+
+    // Many hosts load a project first and then prepare its plug-ins, which suspends them.
+    void suspend() override { takeLoadedLoop(); }
+
+    void takeLoadedLoop() { beginAnew (Beginning::loadedLoop); }
+
+    /** Beside the rendering thread, which plays on meanwhile but leaves the history as it is. */
+    FrozenLoop copyLoop()
+    {
+        FrozenLoop loop { std::vector<Stereo> ((size_t) history.size()) };
+
+        historyGate.hold();
+        std::copy_n (history.data(), history.size(), loop.frames.begin());
+        loop.glitchPoint = endOfHistory;
+        historyGate.release();
+        return loop;
     }
 
     void handleParameterChange (int index, float value) override
@@ -229,22 +250,15 @@ public:
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {}
 
-    void clearState() override
-    {
-        source.clear();
-        history.clear();
-        frozenIndex = 0;
-        numGrains = 0;
-        clearDcBlocker();
-    }
+    void clearState() override { beginAnew (Beginning::silence); }
 
     [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {
-        if (frozen != isOn (freeze))
-        {
-            frozen = ! frozen;
-            frozenIndex = history.writePosition();
-        }
+        RenderGate::Block const mayWrite (historyGate);
+        bool const frozen = isOn (freeze), records = mayWrite && ! frozen;
+
+        if (mayWrite && postponed)
+            beginAnew (*postponed);
 
         if (std::exchange (triggerPending, false))
             startGrains();
@@ -255,15 +269,18 @@ public:
         mixFrames (in, out, offset, frames, paramValue (dryWet),
                    [&] (Stereo x)
                    {
-                       if (frozen)
-                           x = history.replay();
-                       else
+                       if (records)
                            history.write (x);
+                       else if (Stereo const looped = history.replay(); frozen)
+                           x = looped;
 
-                       Lanes const sum = hosted.process (lanesOf (renderGrains()));
-                       source.write (stereoOf (softClip (dcBlocker.process (sum * gain + lanesOf (x)))));
+                       Quad const sum = hosted.process (quadOf (renderGrains()));
+                       source.write (stereoOf (softClip (dcBlocker.process (sum * gain + quadOf (x)))));
                        return stereoOf (sum);
                    });
+
+        if (records)
+            endOfHistory = history.writePosition();
 
         if (! std::isfinite (dcBlocker.lastOut[0] + dcBlocker.lastOut[1]))
             clearDcBlocker();
@@ -272,10 +289,35 @@ public:
     }
 
 private:
+    enum class Beginning
+    {
+        silence,
+        loadedLoop
+    };
+
+    // While the history is being copied, the rings have to wait for a later piece.
+    void beginAnew (Beginning beginning)
+    {
+        RenderGate::Block const mayWrite (historyGate);
+        numGrains = 0;
+        clearDcBlocker();
+        postponed = mayWrite ? std::nullopt : std::optional (beginning);
+
+        if (postponed)
+            return;
+
+        source.clear();
+        history.clear();
+        endOfHistory = 0;
+
+        if (beginning == Beginning::loadedLoop)
+            effect.loadedLoop.fill (history);
+    }
+
     bool isOn (int parameter) const { return paramValue (parameter) > 0.5f; }
 
     /** The end of what is recorded; both rings turn in step. */
-    int anchor() const { return frozen ? frozenIndex : source.writePosition(); }
+    int anchor() const { return isOn (freeze) ? endOfHistory : source.writePosition(); }
 
     void clearDcBlocker()
     {
@@ -354,11 +396,14 @@ private:
 
     VtoGranulator& effect;
     FrameRing source, history;
-    DcBlocker<Lanes> dcBlocker;
+    DcBlocker<Quad> dcBlocker;
     ZeroedArray<Grain> grains;
     size_t numGrains = 0;
-    bool frozen = false, triggerIsOn = false, triggerPending = false;
-    int frozenIndex = 0;
+    bool triggerIsOn = false, triggerPending = false;
+
+    RenderGate historyGate; // closed while a save copies the history and its end
+    int endOfHistory = 0;
+    std::optional<Beginning> postponed;
 };
 
 Ostrak::IVoiceManager* VtoGranulator::createVoiceManager() { return makeVoices<Voice> (this); }
@@ -376,13 +421,9 @@ void VtoGranulator::getProgramState (picojson::value& out, bool full)
 // That of the oldest voice; between notes, the one that was loaded.
 FrozenLoop VtoGranulator::currentLoop()
 {
-    auto loop = loadedLoop;
-    RenderHold const hold (instrument);
-
-    if (auto manager = voices.read(); manager && manager->getNumActiveVoices() > 0)
-        static_cast<Voice*> (manager->getActiveVoice (0))->copyLoopTo (loop);
-
-    return loop;
+    auto const keepsVoices = voices.read();
+    auto* const voice = oldestVoice.load();
+    return voice != nullptr ? voice->copyLoop() : loadedLoop;
 }
 
 bool VtoGranulator::setProgramState (picojson::value const& in, bool full)

@@ -23,7 +23,7 @@ public:
     void clear()
     {
         lines.clear();
-        last = Lanes {};
+        last = Quad {};
     }
 
     /** With a spread of 0.5 both sides get the mean back, with 1 each gets the other. */
@@ -34,19 +34,19 @@ public:
     }
 
     /** From one frame at a swing of -1 to the depth's share of the line at 1. */
-    Lanes delaysAt (Lanes swing, float depth) const { return (swing + 1) * (halfRange * depth) + 1; }
+    Quad delaysAt (Quad swing, float depth) const { return (swing + 1) * (halfRange * depth) + 1; }
 
-    Stereo process (Stereo x, Lanes delays, HostedEffect& hosted)
+    Stereo process (Stereo x, Quad delays, HostedEffect& hosted)
     {
-        Lanes const crossed = last + (withSidesSwapped (last) - last) * spread;
-        lines.write (hosted.process (crossed) * gain + lanesOf (x));
+        Quad const crossed = last + (withSidesSwapped (last) - last) * spread;
+        lines.write (hosted.process (crossed) * gain + quadOf (x));
         last = lines.read (delays);
         return stereoOf (last);
     }
 
 private:
     DelayLines<2> lines;
-    Lanes last {};
+    Quad last {};
     float halfRange = 0, gain = 0, spread = 0;
 };
 
@@ -137,7 +137,7 @@ public:
         {
             HostedEffect hosted (*this);
             loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
-            times.aimAt (loop.delaysAt (Lanes { paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
+            times.aimAt (loop.delaysAt (Quad { paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
             times.duringPiece ([&] (auto nextTimes)
                                { overFrames ([&] (Stereo x) { return loop.process (x, nextTimes(), hosted); }); });
         }
@@ -206,7 +206,7 @@ public:
         {
             DryWetVoice::clearState();
             loop.clear();
-            follower.state = Lanes {};
+            follower.state = Quad {};
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
@@ -218,7 +218,7 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           Lanes const swing = clamped (follower.lowPass (lanesOf (x)), -1, 1);
+                           Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
                            return loop.process (x, loop.delaysAt (swing, share), hosted);
                        });
 
@@ -227,7 +227,7 @@ public:
         }
 
         CrossFedLoop loop;
-        OnePole<Lanes> follower;
+        OnePole<Quad> follower;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -53,7 +53,10 @@ public:
     {
         explicit Voice (SlowdownEffect* e) : VtoVoice (e), effect (*e) {}
 
-        void prepare() override { ring.resize ((int) (effect.getSampleRate() * effect.settings.maxLengthSeconds + 1)); }
+        void prepare() override
+        {
+            prepareRing (*this, ring, (int) (effect.getSampleRate() * effect.settings.maxLengthSeconds + 1));
+        }
 
         void clearState() override
         {

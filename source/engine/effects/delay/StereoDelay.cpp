@@ -58,18 +58,18 @@ struct DelaySettings : Settings
 /** What each side takes of itself and of the other. */
 struct StereoMatrix
 {
-    Lanes own, other;
+    Quad own, other;
 
-    Lanes operator() (Lanes x) const { return x * own + withSidesSwapped (x) * other; }
+    Quad operator() (Quad x) const { return x * own + withSidesSwapped (x) * other; }
 };
 
 /** At either end that side gets the mean of both, and the other nothing. */
 StereoMatrix inputBalanceAt (float v)
 {
     if (v < 0.5f)
-        return { Lanes { 0.5f + v, 2 * v }, Lanes { 0.5f - v, 0 } };
+        return { Quad { 0.5f + v, 2 * v }, Quad { 0.5f - v, 0 } };
 
-    return { Lanes { 2 - 2 * v, 1.5f - v }, Lanes { 0, v - 0.5f } };
+    return { Quad { 2 - 2 * v, 1.5f - v }, Quad { 0, v - 0.5f } };
 }
 
 class VtoDelay : public VtoEffect
@@ -141,7 +141,10 @@ class VtoDelay::Voice : public DryWetVoice
 public:
     explicit Voice (VtoDelay* e) : DryWetVoice (e, e->settings.dryWetDezipperTime), settings (e->settings) {}
 
-    void prepare() override { lines.resize ((int) (settings.maxDelayTime * 0.001f * plugin->getSampleRate())); }
+    void prepare() override
+    {
+        prepareRing (*this, lines, (int) (settings.maxDelayTime * 0.001f * plugin->getSampleRate()));
+    }
 
     void handleParameterChange (int index, float) override
     {
@@ -174,7 +177,7 @@ public:
             forEachFrame (in, out, offset, frames,
                           [&] (Stereo x)
                           {
-                              lines.write (lanesOf (x));
+                              lines.write (quadOf (x));
                               return x;
                           });
             return true;
@@ -194,14 +197,14 @@ private:
     };
 
     /** The lines are read before they are written, so an echo comes one frame later than this. */
-    Lanes wantedTimes()
+    Quad wantedTimes()
     {
         auto const framesOf = [this] (int time, int enabled)
         {
             float const seconds = secondsAt (*getPlugin(), paramValue (time), settings.milliseconds());
             return paramValue (enabled) > 0.5f ? std::min (lines.longestDelay(), plugin->getSampleRate() * seconds) : 0;
         };
-        return Lanes { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
+        return Quad { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
     }
 
     StereoMatrix feedbackMatrix()
@@ -211,10 +214,10 @@ private:
         float const right = settings.feedbackMode == DelaySettings::linked ? left : gainOf (rightFeedback);
 
         if (settings.feedbackMode == DelaySettings::matrix)
-            return { Lanes { left, right }, Lanes { gainOf (rightToLeft), gainOf (leftToRight) } };
+            return { Quad { left, right }, Quad { gainOf (rightToLeft), gainOf (leftToRight) } };
 
         float const across = paramValue (crossMix);
-        return { Lanes { left, right } * (1 - across), Lanes { right, left } * across };
+        return { Quad { left, right } * (1 - across), Quad { right, left } * across };
     }
 
     template <class NextTimes>
@@ -231,8 +234,8 @@ private:
         forEachFrame (in, out, offset, frames,
                       [&] (Stereo input)
                       {
-                          Lanes const x = balance (lanesOf (input)), echo = lines.read (nextTimes());
-                          Lanes shaped = hosted.process (echo);
+                          Quad const x = balance (quadOf (input)), echo = lines.read (nextTimes());
+                          Quad shaped = hosted.process (echo);
 
                           if (filters)
                               shaped = damper.process (shaped);

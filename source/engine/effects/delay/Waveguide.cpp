@@ -103,7 +103,7 @@ public:
             setDamping();
             dcBlocker = {};
             dcBlocker.setCutoff (20, effect.getSampleRate());
-            returned = Lanes {};
+            returned = Quad {};
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
@@ -117,12 +117,11 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           Lanes const delay = lanesOf (rate / hz.next());
-                           Lanes const excitation =
-                               softClip ((dcBlocker.lastOut * outputGain + lanesOf (x)) * inputGain);
+                           Quad const delay = quadOf (rate / hz.next());
+                           Quad const excitation = softClip ((dcBlocker.lastOut * outputGain + quadOf (x)) * inputGain);
                            outward.write (softClip (excitation + returned));
 
-                           Lanes const arrived = outward.read (delay);
+                           Quad const arrived = outward.read (delay);
                            back.write (lowPass.lowPass (arrived * loopGain));
                            returned = back.read (delay);
                            return stereoOf (dcBlocker.process (arrived));
@@ -133,9 +132,9 @@ public:
         VtoWaveguide& effect;
         Smoother frequency; // Hz
         DelayLines<2> outward, back;
-        OnePole<Lanes> lowPass;
-        DcBlocker<Lanes> dcBlocker;
-        Lanes returned {};
+        OnePole<Quad> lowPass;
+        DcBlocker<Quad> dcBlocker;
+        Quad returned {};
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

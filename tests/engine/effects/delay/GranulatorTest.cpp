@@ -2,6 +2,8 @@
 #include "engine/shell/content/Base64.h"
 #include "tools/support/TypeRig.h"
 
+#include <thread>
+
 using namespace Vto;
 
 namespace
@@ -145,12 +147,15 @@ TEST (Granulator, AFrozenLoopIsSavedAndComesBackFromItsGlitchPoint)
 
 TEST (Granulator, ALoadedLoopReachesAPlayingVoiceAtAnyRateAndOutlastsSilence)
 {
-    for (bool const perVoice : { false, true })
+    for (auto const& [perVoice, suspends] : { std::pair { false, false }, { false, true }, { true, true } })
     {
         TypeRig rig ("@Granulator", TypeRig::Setup { {}, perVoice });
         rig.plugin().setProgramState (json (frozenProgram ({ 1, 0 }, { 0, 0 }, "-3")), false);
         rig.set ("Freeze", 1);
         rig.setSampleRate (44100);
+
+        if (suspends) // as a host does that prepares the plug-in after loading it
+            rig.instrument.suspend();
 
         auto const loop = savedSide (stateOf (rig.plugin()));
         ASSERT_EQ (loop.size(), perVoice ? 2u : 44100u);
@@ -158,6 +163,38 @@ TEST (Granulator, ALoadedLoopReachesAPlayingVoiceAtAnyRateAndOutlastsSilence)
         EXPECT_EQ (loop.back(), 1);
         EXPECT_NEAR (loop[loop.size() / 4], perVoice ? 0 : 0.5, 1e-4);
     }
+}
+
+TEST (GranulatorThreads, SavingNeverInterruptsTheSound)
+{
+    TypeRig rig ("@Granulator", R"({"saveFrozenBuffer":true,"clearOnTransportStop":true})");
+    auto& granulator = rig.plugin();
+    int const freeze = indexOf (granulator, "Freeze");
+    rig.set ("Dry/Wet", 0);
+    auto const undisturbed = constant (rig.settled (0.5f), 32);
+    std::atomic<bool> done { false };
+    int disturbed = 0;
+
+    // The voice is also made to record and to clear itself while it is being saved.
+    std::thread audio (
+        [&]
+        {
+            for (int block = 0; ! done; ++block)
+            {
+                granulator.setParameter (freeze, block / 16 % 2 == 0 ? 1.0f : 0.0f);
+                disturbed += rig.render (32, 0.5f) != undisturbed;
+
+                if (block % 64 == 0)
+                    granulator.transportStopped();
+            }
+        });
+
+    for (int saves = 0; saves < 20;)
+        saves += rig.instrument.getState (false).find ("leftFrozenBuffer") != std::string::npos;
+
+    done = true;
+    audio.join();
+    EXPECT_EQ (disturbed, 0);
 }
 
 TEST (Granulator, ABrokenLoopIsSilence)
