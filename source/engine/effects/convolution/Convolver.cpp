@@ -152,12 +152,24 @@ bool ConvolverEffect::setProgramState (picojson::value const& in, bool full)
     if (! VtoEffect::setProgramState (in, full))
         return false;
 
-    impulseDirty = false;
-
     for (size_t slot = 0; slot < numSlots; ++slot)
         restoreImpulse (slot, Ostrak::getMemberOr<std::string> (in, impulseKeys[slot], {}));
 
     return true;
+}
+
+// A patch of parameters alone names no impulses: there a selector that has moved decides.
+void ConvolverEffect::programStateApplied()
+{
+    std::lock_guard const guard (loading);
+    VtoEffect::programStateApplied();
+    impulseDirty = false;
+
+    for (size_t slot = 0; slot < numSlots && ! readingProgram; ++slot)
+    {
+        bool const moved = getParameter (impulse1 + (int) slot) != slots[slot].chosenAt;
+        restoreImpulse (slot, moved ? "" : slots[slot].impulse->name);
+    }
 }
 
 // The name decides, not the selector: the list may be another by now. A name that is missing from it is kept.
@@ -168,7 +180,7 @@ void ConvolverEffect::restoreImpulse (size_t slot, std::string const& name)
             setParameter (impulse1 + (int) slot, i == 0 ? 0 : (float) i / (float) (systemImpulses.size() - 1));
 
     slots[slot].selectorMoved = false;
-    setImpulse (slot, slot == 1 && ! isDual() ? "" : name.empty() ? selectedName (slot) : name);
+    chooseImpulse (slot, slot == 1 && ! isDual() ? "" : name.empty() ? selectedName (slot) : name);
 }
 
 // Impulses
@@ -189,7 +201,13 @@ void ConvolverEffect::followSelector (size_t slot)
     std::lock_guard const guard (loading);
 
     if (slots[slot].selectorMoved.exchange (false))
-        setImpulse (slot, selectedName (slot));
+        chooseImpulse (slot, selectedName (slot));
+}
+
+void ConvolverEffect::chooseImpulse (size_t slot, std::string const& name)
+{
+    slots[slot].chosenAt = getParameter (impulse1 + (int) slot);
+    setImpulse (slot, name);
 }
 
 ImpulseShape ConvolverEffect::getShape()

@@ -45,6 +45,7 @@ public:
     void endEdit (int index) override;
     void getProgramState (picojson::value& out, bool full) override;
     bool setProgramState (picojson::value const& in, bool full) override;
+    void programStateApplied() override;
     Ostrak::IVoiceManager* createVoiceManager() override;
 
     // The envelope, both impulses as stored, and both as prepared.
@@ -70,6 +71,7 @@ private:
         std::shared_ptr<ImpulseSettings const> impulse = std::make_shared<ImpulseSettings>();
         Guarded<ConvolverBank> bank; // none without samples
         std::atomic<bool> filled { false }, selectorMoved { false };
+        float chosenAt = 0; // where the selector stood when the impulse was chosen
         ThrottledAction changer;
     };
 
@@ -77,6 +79,7 @@ private:
     std::string const& entryAt (float v) const;
     std::string selectedName (size_t slot);
     void followSelector (size_t slot);
+    void chooseImpulse (size_t slot, std::string const& name);
     void restoreImpulse (size_t slot, std::string const& name);
     void setImpulse (size_t slot, std::string const& name);
     void reloadImpulses();

@@ -21,19 +21,25 @@ size_t blockFor (double wanted)
 TwoStageResponse::TwoStageResponse (std::vector<float> samples, ConvolutionLayout const& layout)
 {
     constexpr float inaudible = 1e-6f;
-    constexpr size_t mostDirectTaps = 8192; // seconds of them would be more than a processor can do
+
+    // Beyond these a long response would be more than a processor can do, whatever the layout asks for.
+    constexpr size_t mostDirectTaps = 8192, mostPartitions = 2048;
 
     while (! samples.empty() && std::abs (samples.back()) < inaudible)
         samples.pop_back();
 
     size_t shortBlock = blockFor ((double) layout.shortBlock), longBlock = blockFor ((double) layout.longBlock);
+    size_t const end = samples.size();
+    bool const twoStages = layout.twoStages || end > mostPartitions * shortBlock;
 
-    if (layout.twoStages && shortBlock > longBlock)
+    if (twoStages && shortBlock > longBlock)
         std::swap (shortBlock, longBlock);
 
-    size_t const middleBlock = blockFor (std::sqrt (shortBlock * longBlock)), end = samples.size();
-    size_t const nearStart = layout.twoStages ? std::min (end, 2 * middleBlock) : end;
-    size_t const farStart = layout.twoStages ? std::min (end, 2 * longBlock) : end;
+    longBlock = std::max (longBlock, blockFor ((double) end / mostPartitions));
+
+    size_t const middleBlock = blockFor (std::sqrt (shortBlock * longBlock));
+    size_t const nearStart = twoStages ? std::min (end, 2 * middleBlock) : end;
+    size_t const farStart = twoStages ? std::min (end, 2 * longBlock) : end;
     size_t const directEnd = layout.direct ? std::min (nearStart, mostDirectTaps) : 0;
 
     // Leaves zeros in their place for the head.

@@ -14,7 +14,7 @@ namespace Vto
 struct ConvolutionLayout
 {
     int64_t shortBlock = 128, longBlock = 8192; // any values: they are sorted, limited and raised to powers of two
-    bool twoStages = true;                      // else the head is the whole response
+    bool twoStages = true;                      // else the head is the whole response, if that is affordable
     bool direct = false;                        // the beginning of the head without transforms
 };
 

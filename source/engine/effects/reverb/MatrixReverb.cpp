@@ -109,6 +109,13 @@ public:
         addParameter (wetLevel, "Wet Level", 0.3f);
     }
 
+    // The levels have defaults of their own, but are loaded through "Dry/Wet": it must begin where they do.
+    void start() override
+    {
+        VtoEffect::start();
+        VtoEffect::setParameter (dryWet, getParameter (wetLevel));
+    }
+
     void setParameter (int index, float value) override
     {
         constexpr unsigned roomDelayMs = 100;
@@ -225,7 +232,8 @@ struct FeedbackMatrix
     float tangent = 0;   // the cosines are left to the loop's gain
     float colorGain = 1; // below 1 the first round is no rotation: most signals lose, but a few gain
 
-    /** The most that any signal gains over a true rotation. The loop must lose as much, or it grows without end. */
+    /** The most that any signal gains over a true rotation. The loop must lose as much, or it grows without end at a
+        frequency where the lines' phases happen to favour that signal. No less is safe in every room. */
     float getExcessGain() const
     {
         float const largestSingularValue = (std::hypot (1 + colorGain, 2 * tangent) + (1 - colorGain)) / 2;
@@ -264,7 +272,7 @@ BiquadCoefficients<double> designShelf (BiquadType type, double cycles, double v
     constexpr double q = 0.2;
     double const decibels = (v - 0.5) * (v > 0.5 ? 36 : 96);
     double const toCorner = std::pow (10, std::abs (decibels) / (type == lowShelf ? -80 : 80));
-    return designBiquad (type, std::atan (tangent (cycles, false) * toCorner) / M_PI, q, decibels);
+    return designBiquad (type, std::atan (tangent (cycles, false) * toCorner) / piAs<double>, q, decibels);
 }
 
 class VtoMirrelVerb::Voice : public VtoVoice
@@ -354,7 +362,7 @@ private:
 
     void setLoop()
     {
-        double const angle = paramValue (diffusion) * M_PI / 4;
+        double const angle = paramValue (diffusion) * piAs<double> / 4;
         float const colour = paramValue (color), damping = paramValue (hfDamping);
         matrix = { (float) std::tan (angle), 1 - colour > 0.98f ? 1 : 1 - colour };
 

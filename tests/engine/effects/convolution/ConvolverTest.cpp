@@ -120,6 +120,41 @@ TEST (ConvolverBankThreads, EqualsDirectConvolutionInEveryLayoutAndCuttingAndFor
     }
 }
 
+TEST (ConvolverBankThreads, VoicesThatComeAndGoOnOneWorkerDoNotHearEachOther)
+{
+    constexpr size_t numVoices = 24;
+    constexpr int block = 32, length = 150 * block;
+    auto const response = noise (1500, 0.1f, 2);
+
+    auto const play = [&] (bool useWorker)
+    {
+        ConvolverBank bank ({ "", { response }, { 1, 1 } }, { block, 128 }, useWorker, numVoices);
+        auto const input = noise (length + (int) numVoices);
+        std::vector outputs (numVoices, silence (length));
+
+        for (size_t at = 0; at < length; at += block)
+        {
+            bank.clear (at / block * 7 % (3 * numVoices));
+
+            for (size_t voice = 0; voice < numVoices; ++voice)
+                bank.process (voice, voice % 2, &input[at + voice], &outputs[voice][at], block, 1);
+        }
+        return outputs;
+    };
+
+    EXPECT_TRUE (play (true) == play (false));
+}
+
+TEST (ConvolverBank, CutsALongResponseIntoNoMorePartitionsThanItCanPlay)
+{
+    for (bool const twoStages : { true, false })
+    {
+        TwoStageResponse const response (constant (1, 1 << 20), { 0, 0, twoStages });
+        EXPECT_LT (response.head->numPartitions + response.nearTail->numPartitions, 100u);
+        EXPECT_LE (response.farTail->numPartitions, 2048u);
+    }
+}
+
 TEST (Convolver, PlaysWavAndFlacAsDirectConvolutionWithItsWorkerAndWithout)
 {
     constexpr int length = 20000;
@@ -260,6 +295,28 @@ TEST (Convolver, PreparesOnlyAtTheEndOfAGestureOrABurstOrOnRequest)
     EXPECT_EQ (bench.effect.getParameter (indexOf (bench.effect, "Impulse1")), 0);
     EXPECT_FALSE (bench.effect.setProgramState (json ("[]"), false));
     EXPECT_EQ (length(), 400u);
+}
+
+TEST (Convolver, FollowsAPatchOfParametersAtOnceAndKeepsAMissingImpulseThatItLeavesAlone)
+{
+    ConvolverBench bench ({ { "a", wavOf ({ noise (100) }) }, { "b", wavOf ({ noise (200) }) } });
+
+    auto const applyPatchWith = [&] (std::string const& parameter, float value)
+    {
+        ScopedValue const applying (bench.instrument.applyingState, true);
+        bench.set (bench.effect, parameter, value);
+        bench.effect.programStateApplied();
+        return std::pair (bench.curve (3).size(), bench.curve (4).size());
+    };
+
+    EXPECT_THAT (applyPatchWith ("Impulse1", 1), testing::Pair (200u, 0u));
+    EXPECT_THAT (applyPatchWith ("Stretch", 1), testing::Pair (800u, 0u));
+    EXPECT_THAT (applyPatchWith ("Format", 1), testing::Pair (800u, 400u));
+
+    bench.loadWith ("impulse1", "impulses/missing.vtos");
+    applyPatchWith ("Impulse1", 1);
+    EXPECT_EQ (bench.saved ("impulse1"), "impulses/missing.vtos");
+    EXPECT_THAT (applyPatchWith ("Impulse1", 0), testing::Pair (400u, 400u));
 }
 
 TEST (Convolver, ShowsItsValuesAndCurves)

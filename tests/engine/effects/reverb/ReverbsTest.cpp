@@ -208,6 +208,17 @@ TEST (MatrixReverb, SoundsAfterEditsAsItDoesAfterLoadingThem)
     EXPECT_LT (std::abs (correlation (before, edited)), 0.2);
 }
 
+TEST (MatrixReverb, SoundsTheSameWhenSavedUntouched)
+{
+    TypeBench bench (rate);
+    bench.add ("@MVERB");
+    auto const fresh = responseOf (bench)[0];
+    EXPECT_NEAR (fresh[0], 0.7 * 0.29004, 1e-4);
+
+    bench.reload();
+    EXPECT_THAT (responseOf (bench)[0], isNear (fresh, 1e-6f));
+}
+
 TEST (MatrixReverb, LeavesNoOffsetBehindAtFullDamping)
 {
     TypeBench bench (rate);
