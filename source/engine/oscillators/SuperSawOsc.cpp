@@ -35,7 +35,13 @@ public:
     {
         increments[0] = 2 * atMost (0.5f, ratios * cycles);
         increments[1] = 2 * atMost (0.5f, cycles / Quad { ratios[1], ratios[2], ratios[3], 1 });
+
+        float const gainBefore = filter.g;
         filter.set (cycles, 1);
+
+        // Near half the sample rate the states grow with the gain, and would burst out after a leap down from there.
+        if (gainBefore > std::max (1.0f, 2 * filter.g))
+            filter.s1 = filter.s2 = 0;
     }
 
     float next()
@@ -103,13 +109,6 @@ public:
                 case sideMix: saws.setMix (value); break;
                 default: OscVoice::handleParameterChange (index, value);
             }
-        }
-
-        // What a very high note leaves in the filter would burst out under a low one.
-        void start() override
-        {
-            saws = {};
-            OscVoice::start();
         }
 
         void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override

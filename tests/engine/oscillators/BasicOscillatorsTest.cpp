@@ -1,6 +1,8 @@
 #include "engine/framework/Singletons.h"
 #include "engine/oscillators/OscRig.h"
 
+using Vto::pi;
+
 TEST (BasicOscillators, HaveTheHarmonicsOfTheirWaves)
 {
     struct Case
@@ -10,13 +12,12 @@ TEST (BasicOscillators, HaveTheHarmonicsOfTheirWaves)
         double hz, first, second, third;
     };
 
-    for (auto const& c :
-         { Case { "@Saw", {}, 220, 2 / M_PI, 1 / M_PI, 2 / M_PI / 3 },
-           Case { "@Saw", { { "Sub", 0.34f }, { "Slave Pitch", 1 } }, 880, 2 / M_PI, 1 / M_PI, 2 / M_PI / 3 },
-           Case { "@Sqr", { { "PW", 0.5f } }, 220, 4 / M_PI, 0, 4 / M_PI / 3 },
-           Case { "@Sqr", { { "Sub", 0.34f } }, 110, 0.469, 0.436, 0.384 }, // low for 12 % of a cycle
-           Case { "@Tri", {}, 220, 8 / M_PI / M_PI, 0, 8 / M_PI / M_PI / 9 },
-           Case { "@Tri", { { "Shape", 1 } }, 220, 0.643, 0.321, 0.214 } })
+    for (auto const& c : { Case { "@Saw", {}, 220, 2 / pi, 1 / pi, 2 / pi / 3 },
+                           Case { "@Saw", { { "Sub", 0.34f }, { "Slave Pitch", 1 } }, 880, 2 / pi, 1 / pi, 2 / pi / 3 },
+                           Case { "@Sqr", { { "PW", 0.5f } }, 220, 4 / pi, 0, 4 / pi / 3 },
+                           Case { "@Sqr", { { "Sub", 0.34f } }, 110, 0.469, 0.436, 0.384 }, // low for 12 % of a cycle
+                           Case { "@Tri", {}, 220, 8 / pi / pi, 0, 8 / pi / pi / 9 },
+                           Case { "@Tri", { { "Shape", 1 } }, 220, 0.643, 0.321, 0.214 } })
     {
         auto const sound = OscRig (c.id, c.values).steady();
         EXPECT_THAT ((std::array { levelAtHz (sound, c.hz), levelAtHz (sound, 2 * c.hz), levelAtHz (sound, 3 * c.hz) }),
@@ -97,6 +98,10 @@ TEST (NoiseOsc, DrawsOnceInEachCycleOfTheNote)
     rig.set ("Smooth", 1);
     Ostrak::globalRandomState = 568731;
     EXPECT_NEAR (rig.play (33, 3500)[2182], (0.29798 - 0.35639) / 2, 0.003);
+
+    OscRig pink ("@Noise", { { "Type", 0.5f } }); // of four draws each
+    Ostrak::globalRandomState = 568731;
+    EXPECT_NEAR (pink.play (33, 3500)[2600], 0.18505, 0.001);
 }
 
 TEST (NoiseOsc, ColourAndCutoffTiltTheSpectrum)
@@ -125,7 +130,7 @@ TEST (SuperSawOsc, HasSixSawsAroundTheNote)
 {
     auto const sound = OscRig ("@SSAW", { { "Detune", 1 }, { "Mix", 1 } }).steady();
     auto const third = [&] (double ratio)
-    { return levelAtHz (sound, 3 * 440 * ratio) * 3 * M_PI / 2 / 1.053; }; // less the filter
+    { return levelAtHz (sound, 3 * 440 * ratio) * 3 * pi / 2 / 1.053; }; // less the filter
 
     EXPECT_NEAR (third (1), 0.2221, 0.01);
 
@@ -134,4 +139,12 @@ TEST (SuperSawOsc, HasSixSawsAroundTheNote)
         EXPECT_NEAR (third (ratio), 0.2954, 0.01);
         EXPECT_NEAR (third (1 / ratio), 0.2954, 0.01);
     }
+}
+
+TEST (SuperSawOsc, DoesNotBurstOutAfterALeapFromTheTop)
+{
+    OscRig rig ("@SSAW", { { "Pitch Shift", 1 } });
+    rig.play (127, 1024);
+    rig.set ("Pitch Shift", 0);
+    EXPECT_LT (peakOf (rig.hear (1024)), 3);
 }

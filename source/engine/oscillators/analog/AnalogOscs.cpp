@@ -36,18 +36,18 @@ ShapedSineOscillator waveToDraw (Osc& osc, float increment)
     return wave;
 }
 
-struct SimpleAnalogSettings : OversamplingSettings
+struct VtoSimpleAnalogOscSettings : OversamplingSettings
 {
     bool dcblock = true;
 
-    SimpleAnalogSettings() { add ("dcblock", dcblock); }
+    VtoSimpleAnalogOscSettings() { add ("dcblock", dcblock); }
 };
 
-struct AnalogSettings : SimpleAnalogSettings
+struct VtoAnalogOscSettings : VtoSimpleAnalogOscSettings
 {
     bool legacyDetuning = true;
 
-    AnalogSettings() { add ("legacyDetuning", legacyDetuning); }
+    VtoAnalogOscSettings() { add ("legacyDetuning", legacyDetuning); }
 };
 
 /** The Wave is a ShapedSineWave with setIncrement (increment, jump), setGlide (ms, rate) and next<quintic> (master). */
@@ -136,7 +136,7 @@ protected:
     } chain;
 
 private:
-    SimpleAnalogSettings const& settings;
+    VtoSimpleAnalogOscSettings const& settings;
     RenderQuality quality;
     bool isNewNote = true; // it starts at its pitch, and does not glide there
 };
@@ -262,7 +262,7 @@ public:
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
-    AnalogSettings settings;
+    VtoAnalogOscSettings settings;
 };
 
 struct SingleWave : ShapedSineOscillator
@@ -348,7 +348,7 @@ public:
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
-    SimpleAnalogSettings settings;
+    VtoSimpleAnalogOscSettings settings;
 };
 } // namespace
 

@@ -371,7 +371,7 @@ private:
     template <int doublings, bool quintic>
     void render (float** out, int offset, int frames)
     {
-        float const depth = (float) M_PI * paramValue (fmDepth);
+        float const depth = pi * paramValue (fmDepth);
         float const offsetDepth = paramValue (linearFm) > 0.5f ? depth : 0, pushDepth = depth - offsetDepth;
 
         auto const both = [&]

@@ -11,7 +11,7 @@ namespace
 class Rotator
 {
 public:
-    void setFrequency (float cycles) { coefficient = 2 * std::sin ((float) M_PI * cycles); }
+    void setFrequency (float cycles) { coefficient = 2 * std::sin (pi * cycles); }
 
     float next()
     {

@@ -100,7 +100,7 @@ TEST (VelmoraOsc, EachRouteReachesTheOutput)
 TEST (VelmoraOsc, ModulatesPhaseOrFrequency)
 {
     // Either way a modulation index of 0.5, whose first side bands are 0.242 of the carrier.
-    float const phaseDepth = 0.5f / (float) (M_PI * M_PI), perSample = 2 * (float) M_PI * 880 / 48000;
+    float const phaseDepth = 0.5f / (Vto::pi * Vto::pi), perSample = 2 * Vto::pi * 880 / 48000;
 
     for (auto const& [linear, depth] : { std::pair (1.0f, phaseDepth), { 0.0f, phaseDepth * perSample } })
     {
@@ -124,7 +124,7 @@ TEST (VelmoraOsc, FullResonanceStaysBounded)
 
 TEST (TarselOsc, EachLaneHasItsOwnWaveAndTuning)
 {
-    constexpr double ramp = 2 / M_PI;
+    constexpr double ramp = 2 / Vto::piAs<double>;
     double const harmonics[][3] { { 0.811, 0, 0.09 },           { 0.851, 0.02, 0.09 },
                                   { 0.604, 0.16, 0.12 },        { ramp, ramp / 2, ramp / 3 },
                                   { ramp, ramp / 2, ramp / 3 }, { 2 * ramp, 0, 2 * ramp / 3 } };

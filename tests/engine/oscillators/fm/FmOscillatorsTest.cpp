@@ -39,19 +39,19 @@ TEST (FmOsc, EveryAlgorithmFollowsItsRoutingInBothQualities)
             return std::accumulate (ops.begin(), ops.end(), 0.0,
                                     [&] (double s, char op) { return s + outputs[op - '1']; });
         };
-        auto const expected =
-            generate (1000,
-                      [&] (int i)
-                      {
-                          for (int op = 0; op < 4; ++op)
-                          {
-                              double const input = op < 3 ? sum (routings[algorithm][(size_t) op])
-                                                          : outputs[source] * (bipolarFeedback ? -0.216 : 0.04);
-                              outputs[op] =
-                                  0.5 * std::sin (2 * M_PI * ((i + 1) * (110 << op) / 48000.0 + 0.25 * input));
-                          }
-                          return sum (routings[algorithm][3]);
-                      });
+        auto const expected = generate (
+            1000,
+            [&] (int i)
+            {
+                for (int op = 0; op < 4; ++op)
+                {
+                    double const input = op < 3 ? sum (routings[algorithm][(size_t) op])
+                                                : outputs[source] * (bipolarFeedback ? -0.216 : 0.04);
+                    outputs[op] =
+                        0.5 * std::sin (2 * Vto::piAs<double> * ((i + 1) * (110 << op) / 48000.0 + 0.25 * input));
+                }
+                return sum (routings[algorithm][3]);
+            });
 
         EXPECT_LT (peakOf (slice (difference (rig.play (69, 1000), expected), 500)), 0.002) << algorithm;
     }
