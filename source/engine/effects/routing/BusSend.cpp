@@ -19,11 +19,7 @@ struct BusSendSettings : Settings
         add ("dezipper", dezipper);
     }
 
-    void afterReading (picojson::value const&) override
-    {
-        constexpr float loudest = 200; // dB; far beyond any use, but still a finite factor
-        gainScale = std::min (gainScale, loudest);
-    }
+    void afterReading (picojson::value const&) override { gainScale = std::min (gainScale, loudestSettingDb); }
 };
 
 class BusSendEffect : public VtoEffect
