@@ -7,10 +7,27 @@
 #include "support/Tones.h"
 #include "tools/host/Player.h"
 #include "tools/host/Vst3Host.h"
+#include "tools/support/ScratchFolder.h"
+#include "tools/support/Signals.h"
 
 #include <gtest/gtest.h>
 
 inline const juce::File bundle (SPINDRA_BUNDLE);
+
+/** A bundle whose content is a plain folder, for a test to change. */
+struct BundleCopy
+{
+    BundleCopy()
+    {
+        bundle.copyDirectoryTo (root);
+        content.deleteFile();
+        juce::File (SPINDRA_SOURCE_DIR "/content/archive").copyDirectoryTo (content);
+    }
+
+    const ScratchFolder folder;
+    const juce::File root = juce::File (folder.GetPath()).getChildFile (bundle.getFileName());
+    const juce::File content = root.getChildFile ("Contents/Resources/Spindra II/Content/data.vtoz");
+};
 
 struct DesktopOfAHost : testing::Environment
 {
@@ -55,6 +72,12 @@ inline void RestorePatch (juce::AudioPluginInstance& plugin, const juce::var& pa
     RestoreState (plugin, MakeState (juce::JSON::toString (patch).toStdString()));
 }
 
+/** The plug-ins of one kind, such as "mods". Effects stand one level deeper. */
+inline juce::Array<juce::var>& GetList (const juce::var& patch, const char* key)
+{
+    return *(patch[key].isArray() ? patch[key] : patch[key]["a"]).getArray();
+}
+
 inline float TapeTime (double seconds) { return float ((seconds - 0.02) / (8 - 0.02)); }
 
 /** Plays a sound from its beginning, up to one time after the other. */
@@ -91,7 +114,29 @@ struct Track
 {
     static constexpr double rate = 48000;
 
-    explicit Track (const juce::File& from = bundle) : plugin (LoadVst3 (from)) {}
+    explicit Track (const juce::File& from = bundle, int blockSize = 512)
+        : plugin (LoadVst3 (from)), player (*plugin, rate, blockSize)
+    {
+        plugin->setPlayHead (&player.transport);
+    }
+
+    /** Appends to a list of the patch, such as "mods", the plug-in of this JSON text. */
+    void Add (const char* list, const juce::String& state)
+    {
+        const auto patch = SavePatch (*plugin);
+        GetList (patch, list).add (juce::JSON::parse (state));
+        RestorePatch (*plugin, patch);
+    }
+
+    /** Plays the sound on both channels, and answers the left one. */
+    signals::Signal Render (signals::Signal left)
+    {
+        auto right = left;
+        float* channels[] { left.data(), right.data() };
+        juce::AudioBuffer<float> sound (channels, 2, int (left.size()));
+        player.Play (sound, 0, sound.getNumSamples());
+        return left;
+    }
 
     /** Plays a tone of 440 Hz, or silence. */
     Performance Play (double seconds, double hertz = 440)
@@ -102,5 +147,23 @@ struct Track
     }
 
     std::unique_ptr<juce::AudioPluginInstance> plugin;
-    Player player { *plugin, rate, 512 };
+    Player player;
 };
+
+/** Round and round through silence, so that "Dry/Wet" is a plain volume control. */
+inline void KeepRewinding (Track& track)
+{
+    track.player["On Rewind End"].setValue (0.6f);
+    for (const auto on : { 0.0f, 1.0f })
+    {
+        track.player["Rewind"].setValue (on);
+        track.Play (0.01, 0);
+    }
+}
+
+/** Of a tape that keeps rewinding, after this much time: what is missing of a click. */
+inline float MeasureWet (Track& track, double seconds)
+{
+    const auto frames = int (seconds * Track::rate);
+    return 1 - 2 * track.Render (signals::impulse (frames, frames - 1, 0.5f)).back();
+}

@@ -13,15 +13,6 @@ float MeasureSwing (const Performance& tone, double from, double to)
     return juce::Range<float>::findMinAndMax (peaks.data(), int (peaks.size())).getLength();
 }
 
-void AddLayer (Track& track, const juce::String& settings)
-{
-    const auto patch = SavePatch (*track.plugin);
-    patch["layers"].getArray()->add (juce::JSON::parse (R"({ "path": "@VtoLayer", "uid": "Keys", "pluginSettings": )"
-                                                        + settings
-                                                        + R"(, "oscs": [ { "path": "@4SINE", "uid": "Sines" } ] })"));
-    RestorePatch (*track.plugin, patch);
-}
-
 /** Sends the message and answers the pitch that sounds once all has settled; 0 for silence. */
 double Hear (Track& track, const juce::MidiMessage& message)
 {
@@ -33,12 +24,9 @@ double Hear (Track& track, const juce::MidiMessage& message)
 
 TEST (Patch, AnLfoIsHeardMovingTheTapeAlsoAfterReloadingUntilItsLinkIsRemoved)
 {
-    // While the tape runs backwards through silence, "Dry/Wet" is a plain volume control.
     const auto measureWobble = [] (Track& track)
     {
-        track.player["Rewind"].setValue (0);
-        track.Play (0.01, 0);
-        track.player["Rewind"].setValue (1);
+        KeepRewinding (track);
         return MeasureSwing (track.Play (2), 0.1, 2);
     };
 
@@ -66,7 +54,8 @@ TEST (Patch, ALayerPlaysTheHostsNotes)
     constexpr juce::uint8 velocity = 100;
 
     Track track;
-    AddLayer (track, R"({ "polyphony": 1 })");
+    track.Add ("layers", R"({ "path": "@VtoLayer", "uid": "Keys", "pluginSettings": { "polyphony": 1 },
+                              "oscs": [ { "path": "@4SINE", "uid": "Sines" } ] })");
     EXPECT_NEAR (Hear (track, Midi::noteOn (1, 69, velocity)), 440, 0.5);
     EXPECT_NEAR (Hear (track, Midi::noteOn (1, 57, velocity)), 220, 0.5);
     EXPECT_NEAR (Hear (track, Midi::noteOff (1, 57)), 440, 0.5);
@@ -74,4 +63,89 @@ TEST (Patch, ALayerPlaysTheHostsNotes)
     EXPECT_NEAR (Hear (track, Midi::controllerEvent (1, 64, 127)), 880, 1);
     EXPECT_NEAR (Hear (track, Midi::noteOff (1, 69)), 880, 1);
     EXPECT_EQ (Hear (track, Midi::controllerEvent (1, 64, 0)), 0);
+}
+
+TEST (Patch, ALearnedControllerMovesTheTapeAlsoAfterReloading)
+{
+    const auto wetAfter = [] (Track& track, int controller, int value)
+    {
+        track.player.midi.addEvent (juce::MidiMessage::controllerEvent (1, controller, value), 0);
+        return MeasureWet (track, 0.2);
+    };
+
+    // A load ends all learning, so it takes a product with a switch for it.
+    const BundleCopy copy;
+    const auto parameterFile = copy.content.getChildFile ("parameters.json");
+    const auto parameters = juce::JSON::parse (parameterFile);
+    GetList (parameters, "p").add (juce::JSON::parse (R"({ "n": "Learn", "m": { "t": "Pedal", "p": 11 }, "fl": 1 })"));
+    parameterFile.replaceWithText (juce::JSON::toString (parameters));
+
+    Track track (copy.root);
+    track.Add ("mods", R"({ "path": "nCC", "uid": "Pedal", "links": [ { "uid": "Tape", "p": 3 } ] })");
+    KeepRewinding (track);
+    EXPECT_NEAR (wetAfter (track, 21, 127), 0, 0.01);
+
+    track.player["Learn"].setValue (1);
+    track.Play (0.1);
+    EXPECT_NEAR (wetAfter (track, 21, 127), 1, 0.01);
+    EXPECT_NEAR (wetAfter (track, 22, 0), 1, 0.01);
+    EXPECT_NEAR (wetAfter (track, 21, 32), 0.25, 0.01);
+
+    Track reloaded; // of the product as it is
+    RestoreState (*reloaded.plugin, SaveState (*track.plugin));
+    KeepRewinding (reloaded);
+    EXPECT_NEAR (wetAfter (reloaded, 22, 127), 0, 0.01);
+    EXPECT_NEAR (wetAfter (reloaded, 21, 95), 0.75, 0.01);
+}
+
+TEST (Patch, AnInstrumentPlaysTheHostsChordAndTheSameAfterReloading)
+{
+    using namespace signals;
+    constexpr int second = int (Track::rate), eighth = second / 4;
+    constexpr int chord[] { 57, 60, 64 };
+
+    const auto perform = [&] (Track& track)
+    {
+        for (const auto key : chord)
+            track.player.midi.addEvent (juce::MidiMessage::noteOn (1, key, juce::uint8 (100)), 0);
+        auto sound = track.Render (silence (2 * second));
+
+        for (const auto key : chord)
+            track.player.midi.addEvent (juce::MidiMessage::noteOff (1, key), 0);
+        const auto tail = track.Render (silence (second));
+
+        track.player["Active"].setValue (1);
+        for (const auto& part : { tail, track.Render (silence (second)) })
+            sound.insert (sound.end(), part.begin(), part.end());
+        return sound;
+    };
+
+    Track track, reloaded;
+    const auto product = SaveState (*track.plugin);
+    RestorePatch (*track.plugin, juce::JSON::parse (juce::File (SPINDRA_SOURCE_DIR "/tests/host/Instrument.json")));
+    const auto sound = perform (track);
+
+    for (int step = 0; step < 8; ++step)
+    {
+        const auto note = slice (sound, step * eighth, step * eighth + eighth / 2);
+        const auto levelOf = [&] (int key)
+        { return levelAt (note, juce::MidiMessage::getMidiNoteInHertz (key) / second); };
+        const auto key = chord[(step + 1) % 3]; // it takes a step before it plays
+
+        EXPECT_GT (levelOf (key), 0.05) << "the lead at step " << step;
+        EXPECT_GT (levelOf (key - 12), 0.02 + 3 * levelOf (chord[step % 3] - 12)) << "the bass at step " << step;
+    }
+    EXPECT_LT (peakOf (sound), 1);
+    EXPECT_GT (peakOf (slice (sound, 11 * eighth, 12 * eighth)), 1e-3) << "the reverb";
+    EXPECT_EQ (peakOf (slice (sound, 15 * eighth)), 0) << "the tape has stopped";
+
+    track.player["Active"].setValue (0);
+    track.Play (0.1);
+    RestoreState (*reloaded.plugin, SaveState (*track.plugin));
+    EXPECT_LT (peakOf (difference (perform (reloaded), sound)), 1e-6);
+
+    // Nothing of it stays behind in the product's own patch.
+    RestoreState (*track.plugin, product);
+    EXPECT_EQ (SaveState (*track.plugin), product);
+    EXPECT_LT (track.Play (0.1).GetChange (0, 0.1), 1e-6);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tools/host/Transport.h"
+
 #include <juce_audio_processors/juce_audio_processors.h>
 
 /** Plays sound through a plug-in and moves its parameters, as a host's track does. */
@@ -41,11 +43,13 @@ public:
             plugin.processBlock (block, midi);
             midi.clear();
             start += size;
+            transport.Advance (size / plugin.getSampleRate());
         }
     }
 
     juce::MidiBuffer midi; // goes with the next block
     bool variesBlockSize = false;
+    Transport transport; // for a plug-in that is given it as its play head
 
 private:
     juce::AudioProcessor& plugin;

@@ -1,0 +1,59 @@
+// A program of its own: nothing else in it may hold on to the plug-in's library, or to those that it brings along.
+
+#include "host/BareHost.h"
+#include "tools/support/SampleBytes.h"
+
+#include <dlfcn.h>
+#include <fftw3.h>
+
+namespace
+{
+int CountThreads() { return juce::File ("/proc/self/task").getNumberOfChildFiles (juce::File::findDirectories); }
+
+/** A thread that was joined stays listed for a moment. */
+bool ThreadsComeTo (int count)
+{
+    return RunMessagesUntil ([=] { return CountThreads() == count; }, 5000);
+}
+} // namespace
+
+TEST (Library, ExportsOnlyItsEntryPoints)
+{
+    juce::ChildProcess nm;
+    ASSERT_TRUE (nm.start (juce::StringArray { "nm", "--dynamic", "--defined-only", "-j", FindLibrary (bundle) }));
+    EXPECT_EQ (nm.readAllProcessOutput().toStdString(), "GetPluginFactory\nModuleEntry\nModuleExit\n");
+}
+
+TEST (Library, StartsThreadsOnlyForTypesInUseAndLeavesNothingBehind)
+{
+    // Too long to be kept in memory as a sample, or to be convolved without a worker.
+    const BundleCopy copy;
+    const auto sound = wavOf ({ signals::noise (200000, 0.01f) });
+    copy.content.getChildFile ("Long.wav").replaceWithData (sound.data(), sound.size());
+
+    auto state = MakeState (R"({ "path": "@VtoInstrument", "uid": "Instrument", "layers": [
+        { "path": "@VtoLayer", "uid": "Keys", "oscs": [ { "path": "@Sampler", "uid": "Samples", "sample": "Long.wav" } ],
+          "fxs": [ { "path": "@Convolver", "uid": "Room", "impulse1": "Long.wav" },
+                   { "path": "@Qz4PitchShift", "uid": "Shift" } ] } ] })");
+
+    RunPendingMessages();
+    const auto hostThreads = CountThreads();
+    {
+        Module module (copy.root);
+        auto& component = *module.Create();
+        ExpectSoundToPass (component);
+        const auto productThreads = CountThreads();
+
+        MemoryStream stream (state.data(), TSize (state.size()));
+        component.setState (&stream);
+        ExpectSoundToPass (component);
+        EXPECT_EQ (CountThreads(), productThreads + 2);
+        module.Destroy (component);
+    }
+    EXPECT_EQ (dlopen (FindLibrary (copy.root).toRawUTF8(), RTLD_NOW | RTLD_NOLOAD), nullptr);
+    EXPECT_TRUE (ThreadsComeTo (hostThreads));
+
+    // The host's own transforms share their planner with the plug-in's.
+    float samples[64];
+    fftwf_destroy_plan (fftwf_plan_r2r_1d (64, samples, samples, FFTW_R2HC, FFTW_ESTIMATE));
+}
