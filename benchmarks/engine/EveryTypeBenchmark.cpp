@@ -127,14 +127,7 @@ bool const registered = []
     cases.insert (cases.end(), beyondTheDefaults.begin(), beyondTheDefaults.end());
 
     for (auto const& c : cases)
-        benchmark::RegisterBenchmark (("Type/" + c.id + (c.name.empty() ? "" : "/" + c.name)).c_str(),
-                                      [c] (benchmark::State& state)
-                                      {
-                                          if (TypeRig::rackOf (c.id).empty())
-                                              return state.SkipWithError ("not linked");
-
-                                          play (state, c);
-                                      })
+        benchmark::RegisterBenchmark (("Type/" + c.id + (c.name.empty() ? "" : "/" + c.name)).c_str(), play, c)
             ->Iterations (5)
             ->Unit (benchmark::kMillisecond);
 

@@ -43,12 +43,12 @@ void MovingTape (benchmark::State& state, double limitPercent)
     state.counters["of limit"] = state.counters["core%"] / limitPercent;
 }
 
-BENCHMARK_CAPTURE (MovingTape, long_blocks, 0.5)->Arg (512)->Unit (benchmark::kMillisecond);
+BENCHMARK_CAPTURE (MovingTape, long_blocks, 0.1)->Arg (512)->Unit (benchmark::kMillisecond);
 BENCHMARK_CAPTURE (MovingTape, short_blocks, 1.0)->Arg (32)->Unit (benchmark::kMillisecond);
 
 void FurtherInstance (benchmark::State& state)
 {
-    constexpr double limitMs = 40, limitMegabytes = 12;
+    constexpr double limitMs = 15, limitMegabytes = 7;
 
     const BundleContent content (SPINDRA_BUNDLE);
     std::vector<std::unique_ptr<Processor>> instances;

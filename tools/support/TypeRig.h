@@ -66,8 +66,7 @@ public:
         std::vector<std::string> ids;
 
         for (auto const& type : Vto::allTypes())
-            if (! rackOf (type.id).empty())
-                ids.push_back (type.id);
+            ids.push_back (type.id);
 
         return ids;
     }

@@ -95,6 +95,14 @@ protected:
     }
 };
 
+TEST (TypeTable, HasNoRowThatCannotBeCreated)
+{
+    EXPECT_EQ (allTypes().size(), 238u);
+
+    for (auto const& type : allTypes())
+        EXPECT_NE (TypeRig::rackOf (type.id), "") << type.id;
+}
+
 TEST_P (EveryType, SavesWhatItLoaded)
 {
     if (isExcepted (saving))
