@@ -1,5 +1,6 @@
 #include "engine/TypeBench.h"
 #include "engine/plugins/Links.h"
+#include "tools/support/TypeRig.h"
 
 using testing::Each;
 
@@ -240,6 +241,15 @@ TEST (TapeStop, AStopOutlivesAWindThatEndsWithIt)
         deck.set (wind, 0);
         EXPECT_NE (deck.play (10).back(), 0) << wind << " " << frames;
     }
+}
+
+TEST (TapeStop, ANoteBeginsRunningWhateverTheSwitchSays)
+{
+    TypeRig rig ("@TapeStop", TypeRig::Setup { {}, true });
+    rig.set ("Active", 1);
+    rig.press (69);
+    rig.render (8000);
+    EXPECT_THAT (rig.render (100), testing::Contains (testing::Ne (0)));
 }
 
 TEST (TapeStop, RecordsByItsMode)
