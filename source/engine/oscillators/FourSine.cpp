@@ -1,5 +1,7 @@
 // Four sines, each with its own interval, start phase and level. Each is a point that turns on the unit circle.
 
+#include "engine/dsp/Rotators.h"
+#include "engine/framework/Finite.h"
 #include "engine/oscillators/MonoVoice.h"
 
 namespace Vto
@@ -7,7 +9,7 @@ namespace Vto
 namespace
 {
 constexpr int numSines = 4;
-constexpr double twoPi = 6.283185307179586;
+constexpr double twoPi = 2 * piAs<double>;
 
 using Lanes = VSimd<float, numSines>;
 
@@ -52,8 +54,8 @@ public:
             }
             else if (index < firstLevel)
             {
-                x[sine] = std::cos ((float) (twoPi * value));
-                y[sine] = std::sin ((float) (twoPi * value));
+                points.cosine[sine] = std::cos ((float) (twoPi * value));
+                points.sine[sine] = std::sin ((float) (twoPi * value));
             }
             else
             {
@@ -67,17 +69,15 @@ public:
 
             for (size_t sine = 0; sine < numSines; ++sine)
             {
-                float const angle = ratios[sine] * cycles * (float) twoPi;
-                stepCos[sine] = std::cos (std::isfinite (angle) ? angle : 0.0f);
-                stepSin[sine] = std::sin (std::isfinite (angle) ? angle : 0.0f);
+                float const angle = Ostrak::finiteOrZero (ratios[sine] * cycles * (float) twoPi);
+                points.stepCosine[sine] = std::cos (angle);
+                points.stepSine[sine] = std::sin (angle);
             }
         }
 
         void controlTick() override
         {
-            const Lanes backToCircle = 1.5f - 0.5f * (x * x + y * y); // rounding lets the points drift off it
-            x *= backToCircle;
-            y *= backToCircle;
+            points.normalise();
             OscVoice::controlTick();
         }
 
@@ -87,27 +87,25 @@ public:
             computeOutputGains (leftGain, rightGain);
 
             float *left = out[0] + offset, *right = out[1] + offset;
-            const Lanes c = stepCos, s = stepSin, level = levels; // local copies stay in registers
-            Lanes re = x, im = y;
+            Lanes const level = levels; // local copies stay in registers
+            auto turning = points;
 
             for (int i = 0; i < frames; ++i)
             {
-                const Lanes turned = re * c - im * s;
-                im = re * s + im * c;
-                re = turned;
+                turning.turn();
 
-                const Lanes parts = im * level;
+                Lanes const parts = turning.sine * level;
                 float const sum = (parts[0] + parts[1]) + (parts[2] + parts[3]);
                 left[i] += leftGain * sum;
                 right[i] += rightGain * sum;
             }
 
-            x = re;
-            y = im;
+            points = turning;
             return true;
         }
 
-        Lanes stepCos = 1, stepSin = 0, x = 1, y = 0, levels = 0, ratios = 1;
+        Phasor<Lanes> points;
+        Lanes levels = 0, ratios = 1;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -27,8 +27,6 @@ protected:
     void publishGroup (std::string const& text) { group = &text; }
     void publishGroup (std::string&&) = delete;
 
-    void clearGroup() { group = nullptr; }
-
 private:
     std::atomic<std::string const*> group { nullptr };
 };

@@ -1,6 +1,7 @@
 // "@ENVFL": publishes the peak level of its input, followed with an attack and a release time.
 #include "engine/dsp/Dynamics.h"
 #include "engine/effects/analysis/Listening.h"
+#include "engine/framework/Finite.h"
 #include "engine/plugins/Links.h"
 
 namespace Vto
@@ -80,7 +81,7 @@ public:
                 now = (now - x) * (now < x ? rising : falling) + x;
             }
 
-            level = std::isfinite (now) ? now : 0;
+            level = Ostrak::finiteOrZero (now);
             effect.values[0] = std::clamp (level - silence, 0.0f, 1.0f);
         }
 

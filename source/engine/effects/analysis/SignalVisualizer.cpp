@@ -2,6 +2,7 @@
 #include "engine/effects/analysis/Listening.h"
 #include "engine/effects/analysis/SampleRing.h"
 #include "engine/framework/Displays.h"
+#include "engine/framework/Finite.h"
 
 namespace Vto
 {
@@ -83,10 +84,7 @@ private:
     bool refreshDisplay (void*&)
     {
         for (int i = 0; i < ringLength; ++i)
-        {
-            float const x = ring[i];
-            shown[(size_t) i] = std::isfinite (x) ? x : 0;
-        }
+            shown[(size_t) i] = Ostrak::finiteOrZero (ring[i]);
 
         // Asked after the copy, so that the search begins behind what was overwritten meanwhile.
         int const oldest = ring.getWritePosition();

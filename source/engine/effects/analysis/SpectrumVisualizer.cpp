@@ -3,6 +3,7 @@
 #include "engine/dsp/Fft.h"
 #include "engine/effects/analysis/Listening.h"
 #include "engine/framework/Displays.h"
+#include "engine/framework/Finite.h"
 
 namespace Vto
 {
@@ -72,7 +73,7 @@ struct Spectrum
         for (size_t k = 0; k < bins.size(); ++k)
         {
             float const height = settings.heightOf (std::sqrt (std::norm (bins[k])) / (float) fft.size());
-            heights[k] = std::isfinite (height) ? height : 0;
+            heights[k] = Ostrak::finiteOrZero (height);
         }
     }
 

@@ -34,8 +34,8 @@ private:
 
 /** In prepare() only. A global voice will write all of its ring and takes the memory at once; of the voices for notes
     most never play. */
-template <class Ring>
-void prepareRing (VtoPlugin::VtoVoice const& voice, Ring& ring, int length)
+template <class Buffer>
+void prepareRing (VtoPlugin::VtoVoice const& voice, Buffer& ring, int length)
 {
     ring.resize (length);
 

@@ -1,53 +1,24 @@
 // A loop of stereo frames that is read by place, where a delay line is read by age.
 #pragma once
 
-#include "engine/dsp/ZeroedArray.h"
+#include "engine/dsp/Ring.h"
 #include "engine/effects/delay/FeedbackLoop.h"
 
 namespace Vto
 {
 
-class FrameRing
+class FrameRing : public Ring<Stereo, 1>
 {
 public:
-    /** In prepare() only. At least one frame, silent afterwards. */
-    void resize (int newLength)
-    {
-        newLength = std::max (newLength, 1);
-
-        if (newLength == length)
-            return clear();
-
-        length = newLength;
-        frames.resize ((size_t) length);
-        position = 0;
-        wrapped = false;
-    }
-
-    void makeResident() { frames.makeResident(); }
-
-    /** Touches only the memory that was written. */
-    void clear()
-    {
-        frames.clear ((size_t) (wrapped ? length : position));
-        position = 0;
-        wrapped = false;
-    }
-
-    int size() const { return length; }
     int writePosition() const { return position; }
-    Stereo const* data() const { return frames.data(); }
+    Stereo const* data() const { return items.data(); }
 
-    void write (Stereo x)
-    {
-        frames[(size_t) position] = stereoOf (finiteOrZero (quadOf (x)));
-        advance();
-    }
+    void write (Stereo x) { Ring::write (stereoOf (finiteOrZero (quadOf (x)))); }
 
     /** In place of a write: moves on, and gives the frame that is spared. */
     Stereo replay()
     {
-        Stereo const x = frames[(size_t) position];
+        Stereo const x = oldest();
         advance();
         return x;
     }
@@ -66,23 +37,9 @@ public:
     Stereo read (double place) const
     {
         int const whole = (int) place;
-        Stereo const earlier = frames[(size_t) whole], later = frames[(size_t) (whole + 1 < length ? whole + 1 : 0)];
+        Stereo const earlier = items[(size_t) whole], later = items[(size_t) (whole + 1 < length ? whole + 1 : 0)];
         return earlier + (later - earlier) * (float) (place - whole);
     }
-
-private:
-    void advance()
-    {
-        if (++position == length)
-        {
-            position = 0;
-            wrapped = true;
-        }
-    }
-
-    ZeroedArray<Stereo> frames;
-    int length = 0, position = 0;
-    bool wrapped = false;
 };
 
 } // namespace Vto

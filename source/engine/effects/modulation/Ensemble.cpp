@@ -1,5 +1,6 @@
 // "@Ensemble": three taps around a centre delay, swept at three phases of a slow and a fast sine.
 #include "engine/dsp/DelayLine.h"
+#include "engine/dsp/Rotators.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -39,32 +40,14 @@ struct EnsembleSettings : Settings
     }
 };
 
-/** Two sines, each a point that is turned a little further at every frame. */
-struct Rotators
+using Pair = VSimd<float, 2>; // slow, fast
+
+struct TwoSines : Phasor<Pair>
 {
-    using Pair = VSimd<float, 2>; // slow, fast
-
-    Pair cosine = 1, sine = 0, stepCosine = 1, stepSine = 0;
-
     void setFrequency (size_t which, double cycles)
     {
         stepCosine[which] = (float) std::cos (2 * piAs<double> * cycles);
         stepSine[which] = (float) std::sin (2 * piAs<double> * cycles);
-    }
-
-    void turn()
-    {
-        Pair const turned = cosine * stepCosine - sine * stepSine;
-        sine = cosine * stepSine + sine * stepCosine;
-        cosine = turned;
-    }
-
-    /** Against the drift of rounding. */
-    void normalise()
-    {
-        Pair const correction = 1.5f - 0.5f * (cosine * cosine + sine * sine);
-        cosine *= correction;
-        sine *= correction;
     }
 };
 
@@ -154,7 +137,7 @@ public:
 
             float const rate = plugin->getSampleRate(), centre = framesIn (settings.centerTime);
             float const loopGain = PowerLaw { 0, 0.82f, 2 }.at (paramValue (feedback));
-            auto const weighted = [this] (Rotators::Pair pair) { return pair[0] * weights[0] + pair[1] * weights[1]; };
+            auto const weighted = [this] (Pair pair) { return pair[0] * weights[0] + pair[1] * weights[1]; };
             auto const tap = [&] (float sweep)
             { return Stereo (left.read (centre + sweep), right.read (centre + sweep)); };
             Stereo total;
@@ -193,8 +176,8 @@ public:
 
         EnsembleSettings const& settings;
         DelayLine left, right;
-        Rotators sines; // run on from note to note
-        Rotators::Pair weights;
+        TwoSines sines; // run on from note to note
+        Pair weights;
         Smoother reach; // seconds
     };
 

@@ -1,4 +1,5 @@
 // "@Phaser": six swept allpasses with feedback, added to the signal. The two sides sweep half a period apart.
+#include "engine/dsp/Rotators.h"
 #include "engine/dsp/Shapers.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Tempo.h"
@@ -30,21 +31,6 @@ struct PhaserSettings : Settings
     }
 
     PowerLaw speedLaw() const { return { minLfoFrequency, maxLfoFrequency, 4 }; }
-};
-
-/** The "magic circle" oscillator, pulled back to a radius of 1 at each step. */
-struct QuadratureLfo
-{
-    float increment = 0, x = 1, y = 0;
-
-    Stereo tick()
-    {
-        x += increment * y;
-        y -= increment * x;
-
-        float const correction = 1.5f - 0.5f * (x * x + y * y);
-        return { x *= correction, y *= correction };
-    }
 };
 
 /** First-order sections in series: the last output of one is the last input of the next. */
@@ -110,7 +96,7 @@ public:
         void updateSpeed()
         {
             float const hz = hzAt (effect, paramValue (speed), effect.settings.speedLaw());
-            lfo.increment = 2 * std::sin (pi * hz / 2 * effect.getInverseSampleRate());
+            lfo.coefficient = 2 * std::sin (pi * hz / 2 * effect.getInverseSampleRate());
         }
 
         void clearState() override
@@ -133,8 +119,10 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
+                           lfo.next();
+
                            // The sweep is that of 44.1 kHz, moved to the same frequencies by the bilinear transform.
-                           Stereo const swept = -0.5f - 0.4f * abs (lfo.tick());
+                           Stereo const swept = -0.5f - 0.4f * abs (Stereo (lfo.cosine, lfo.sine));
                            Stereo const coefficient = ((1 + r) * swept + (r - 1)) / ((r - 1) * swept + (r + 1));
 
                            Stereo const dry = x / headroom;
@@ -151,7 +139,7 @@ public:
         }
 
         VtoPhaser& effect;
-        QuadratureLfo lfo;
+        MagicCircle lfo;
         AllpassChain chain;
         Smoother loopGain;
     };

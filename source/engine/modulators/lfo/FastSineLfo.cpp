@@ -1,4 +1,5 @@
 // "lFSLFO": two sines a quarter of a cycle apart, from a vector that turns a little at every tick.
+#include "engine/dsp/Rotators.h"
 #include "engine/modulators/lfo/LfoType.h"
 
 namespace Vto
@@ -20,16 +21,11 @@ public:
         addParameter (startPhase, "Start Phase");
     }
 
-    struct UnitVector
+    static std::pair<float, float> cosineAndSineAt (float cycles)
     {
-        float x = 1, y = 0;
-
-        static UnitVector at (float cycles)
-        {
-            float const angle = 2 * pi * std::fmod (cycles, 1.0f);
-            return { std::cos (angle), std::sin (angle) };
-        }
-    };
+        float const angle = 2 * pi * std::fmod (cycles, 1.0f);
+        return { std::cos (angle), std::sin (angle) };
+    }
 
     struct Voice : LfoVoiceOf<VtoFastSineLFO>
     {
@@ -38,7 +34,7 @@ public:
         void start() override
         {
             LfoVoiceOf::start();
-            pointer = UnitVector::at (paramValue (startPhase));
+            std::tie (pointer.cosine, pointer.sine) = cosineAndSineAt (paramValue (startPhase));
         }
 
         void handleParameterChange (int index, float) override
@@ -46,31 +42,30 @@ public:
             if (index == speed)
                 followTempo();
             else if (index == speedMultiplier)
-                turn = UnitVector::at (cyclesPerTick());
+                setStep (cyclesPerTick());
         }
 
+        void setStep (float cycles) { std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (cycles); }
         void settingsApplied() override { followTempo(); }
 
         // By "Speed x" without its modulation, until that changes next.
         void followTempo() override
         {
-            turn = UnitVector::at (
-                modulator.cyclesPerTickAt (paramValue (speed), modulator.getParameter (speedMultiplier)));
+            setStep (modulator.cyclesPerTickAt (paramValue (speed), modulator.getParameter (speedMultiplier)));
         }
 
         void updateModulation() override
         {
-            float const x = pointer.x * turn.x - pointer.y * turn.y, y = pointer.x * turn.y + pointer.y * turn.x;
-            float const toUnitLength = 1.5f - (x * x + y * y) / 2; // one step of Newton's method
-            pointer = { x * toUnitLength, y * toUnitLength };
+            pointer.turn();
+            pointer.normalise();
         }
 
         float getModulationValue (int output) override
         {
-            return inRange (((output == 0 ? pointer.x : pointer.y) + 1) / 2);
+            return inRange (((output == 0 ? pointer.cosine : pointer.sine) + 1) / 2);
         }
 
-        UnitVector pointer, turn;
+        Phasor<float> pointer;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

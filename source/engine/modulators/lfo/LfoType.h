@@ -1,6 +1,7 @@
 // The base of the LFOs: their range, and their speed, free or in time with the host.
 #pragma once
 
+#include "engine/framework/Finite.h"
 #include "engine/modulators/ModulatorType.h"
 
 namespace Vto
@@ -37,7 +38,7 @@ public:
     float cyclesPerTickAt (float speedValue, float multiplierValue)
     {
         float const cycles = cyclesPerTick (speedFactor (multiplierValue) * hzAt (*this, speedValue, rates.hz));
-        return std::isfinite (cycles) ? cycles : 0;
+        return Ostrak::finiteOrZero (cycles);
     }
 
 protected:

@@ -1,4 +1,5 @@
 // "bClk": the host's transport and its place in the music, as pulses and ramps.
+#include "engine/framework/Finite.h"
 #include "engine/modulators/ModulatorType.h"
 
 namespace Vto
@@ -55,8 +56,8 @@ public:
                 return;
 
             auto const tells = [&] (int flag) { return (time->flags & flag) != 0; };
-            double const bar = tells (kVstBarsValid) && std::isfinite (time->barStartPos) ? time->barStartPos : 0;
-            double const position = tells (kVstPpqPosValid) && std::isfinite (time->ppqPos) ? time->ppqPos : 0;
+            double const bar = tells (kVstBarsValid) ? Ostrak::finiteOrZero (time->barStartPos) : 0;
+            double const position = tells (kVstPpqPosValid) ? Ostrak::finiteOrZero (time->ppqPos) : 0;
 
             outputs[playing] = tells (kVstTransportPlaying);
 

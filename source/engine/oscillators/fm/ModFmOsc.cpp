@@ -1,5 +1,6 @@
 // Modified FM: a cosine carrier times the exponential of a cosine modulator. Its spectrum widens evenly with the index.
 
+#include "engine/dsp/Rotators.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
 
@@ -7,29 +8,9 @@ namespace Vto
 {
 namespace
 {
-/** A cosine from the "magic circle" recursion, pulled back to the unit circle at every step. */
-class Rotator
-{
-public:
-    void setFrequency (float cycles) { coefficient = 2 * std::sin (pi * cycles); }
-
-    float next()
-    {
-        float const c = coefficient * sine + cosine, s = sine - coefficient * c, square = c * c + s * s;
-
-        // The short form holds near the circle only; at high frequencies it would overshoot and run away.
-        float const gain = square > 2 ? 1 / std::sqrt (square) : 1.5f - 0.5f * square;
-        sine = s * gain;
-        return cosine = c * gain;
-    }
-
-private:
-    float coefficient = 0, cosine = 1, sine = 0;
-};
-
 struct ModFmWave
 {
-    Rotator carrier, modulator;
+    MagicCircle carrier, modulator;
     float index = 1;
 
     float next() { return std::exp (index * (modulator.next() - 1)) * carrier.next(); }
