@@ -8,6 +8,7 @@
 // Oscillators, and types that run per voice, need a layer: see tools/support/TypeRig.h.
 #pragma once
 
+#include "engine/framework/Displays.h"
 #include "engine/instrument/Members.h"
 #include "engine/plugins/MidiPlayer.h"
 #include "engine/plugins/Modulator.h"
@@ -26,6 +27,19 @@ inline picojson::value stateOf (Vto::VtoPlugin& plugin)
     picojson::value state { picojson::object() };
     plugin.getState (state);
     return state;
+}
+
+inline auto isNear (Signal const& expected, float tolerance = 1e-4f)
+{
+    return testing::Pointwise (testing::FloatNear (tolerance), expected);
+}
+
+/** The points of a curve that the plug-in draws for the editor; none where it has no such curve. */
+inline Signal drawnCurveOf (Vto::VtoPlugin& plugin, int numPoints, int index = 0, int numCycles = 1)
+{
+    std::unique_ptr<Ostrak::SampleProvider> const curve (
+        dynamic_cast<Ostrak::ISampleDataProviderInterface&> (plugin).getWaveformProvider (index, numPoints, numCycles));
+    return generate (curve ? (int) curve->getNumPoints() : 0, [&] (int i) { return curve->getValue ((size_t) i); });
 }
 
 inline int indexOf (Vto::VtoPlugin& plugin, std::string const& parameter)

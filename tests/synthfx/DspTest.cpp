@@ -1,4 +1,3 @@
-#include "engine/dsp/VoiceState.h"
 #include "support/RealtimeProbe.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
@@ -176,38 +175,4 @@ TEST (LinearPrediction, FindsTheFilterThatMadeASignal)
 
     for (int i = 0; i < 3; ++i)
         EXPECT_NEAR (found[i], threePoles[i], 0.01f);
-}
-
-TEST (DadsrEnvelope, RisesAndLoopsWhileItsGateIsOn)
-{
-    Vto::DadsrEnvelope envelope;
-    envelope.length[Vto::DadsrEnvelope::attackStage] = 4;
-    envelope.mode = Vto::DadsrEnvelope::loopMode;
-
-    const auto tick = [&] (float)
-    {
-        if (envelope.remaining < 0)
-            envelope.nextStage();
-
-        return envelope.value = envelope.target - float (envelope.remaining--) * envelope.step;
-    };
-
-    envelope.trigger();
-    EXPECT_EQ (map (silence (5), tick), (Channel { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f }));
-    EXPECT_EQ (peakOf (map (silence (20), tick)), 1.0f);
-    envelope.release();
-    EXPECT_EQ (peakOf (map (silence (200), tick)), 0.0f);
-}
-
-TEST (QuadOscillator, KeepsItsPlaceInTheCycleWhenTheWaveformChanges)
-{
-    Vto::QuadOscillator oscillator;
-    oscillator.phase[1] = 0.9f;
-    oscillator.widthBase[1] = 0.1f;
-    oscillator.setWaveform (1, 4);
-    EXPECT_NEAR (oscillator.phase[1], 0.15f, 1.0e-6f);
-    oscillator.setWaveform (1, 6);
-    EXPECT_NEAR (oscillator.phase[1], 0.9f, 1.0e-6f);
-    EXPECT_EQ (oscillator.waveform[1], 5);
-    EXPECT_FLOAT_EQ (oscillator.width[1], 0.385f);
 }

@@ -61,18 +61,6 @@ inline void expectTexts (std::vector<TextCase> const& cases)
     }
 }
 
-inline auto isNear (Signal const& expected, float tolerance = 1e-4f)
-{
-    return testing::Pointwise (testing::FloatNear (tolerance), expected);
-}
-
-inline Signal drawnCurveOf (Vto::VtoPlugin& plugin, int numPoints)
-{
-    std::unique_ptr<Ostrak::SampleProvider> const curve (
-        dynamic_cast<Ostrak::ISampleDataProviderInterface&> (plugin).getWaveformProvider (0, numPoints, 1));
-    return generate ((int) curve->getNumPoints(), [&] (int i) { return curve->getValue ((size_t) i); });
-}
-
 inline void expectCurves (std::vector<std::pair<EffectSetup, Signal>> const& cases)
 {
     for (auto const& [setup, points] : cases)

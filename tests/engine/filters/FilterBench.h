@@ -36,11 +36,7 @@ struct FilterBench : TypeBench
 
     Vto::VtoFilter& drawn() { return dynamic_cast<Vto::VtoFilter&> (filter); }
 
-    Signal curve()
-    {
-        std::unique_ptr<Ostrak::SampleProvider> const points (drawn().getWaveformProvider (0, 512, 1));
-        return generate ((int) points->getNumPoints(), [&] (int i) { return points->getValue ((size_t) i); });
-    }
+    Signal curve() { return drawnCurveOf (filter, 512); }
 
     Vto::VtoEffect& filter;
 };

@@ -182,9 +182,7 @@ TEST (Filters, BeginTheirImpulseResponses)
     };
 
     for (auto const& [id, knobs, expected] : cases)
-        EXPECT_THAT (FilterBench (id, knobs).render (impulse ((int) expected.size())),
-                     testing::Pointwise (testing::FloatNear (1e-4f), expected))
-            << id;
+        EXPECT_THAT (FilterBench (id, knobs).render (impulse ((int) expected.size())), isNear (expected)) << id;
 }
 
 TEST (Filters, RedrawForTheirOwnParametersOnly)
@@ -297,7 +295,7 @@ TEST (Ota, HoldsEachSampleForItsSteps)
         kernel.set (0.1f, 0);
         return Signal { kernel.template tick<1> (1)[0], kernel.template tick<1> (1)[0] }; // low-pass, 12 dB
     };
-    auto const near = [] (Signal const& expected) { return testing::Pointwise (testing::FloatNear (1e-6f), expected); };
+    auto const near = [] (Signal const& expected) { return isNear (expected, 1e-6f); };
 
     EXPECT_THAT (twoSamples (Vto::DualSvfWithFeedback<2, true>()), near ({ 0.08329999f, 0.3027533f }));
     EXPECT_THAT (twoSamples (Vto::DualSvfWithFeedback<4, true>()), near ({ 0.1059794f, 0.3331099f }));

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/TypeBench.h"
-#include "engine/framework/Displays.h"
 
 /** One global modulator, at a rate that makes a control tick 1/400 s unless another is given. */
 struct ModulatorBench : TypeBench
@@ -50,17 +49,9 @@ struct ModulatorBench : TypeBench
         it = dynamic_cast<Vto::VtoModulator*> (instrument.findPlugin (uid));
     }
 
-    Signal curve (int numPoints)
-    {
-        auto& curves = dynamic_cast<Ostrak::ISampleDataProviderInterface&> (*it);
-        std::unique_ptr<Ostrak::SampleProvider> const points (curves.getWaveformProvider (0, numPoints, 1));
-        return generate (numPoints, [&] (int i) { return points->getValue ((size_t) i); });
-    }
+    Signal curve (int numPoints) { return drawnCurveOf (*it, numPoints); }
 
     Vto::VtoModulator* it;
 };
 
-inline auto isAbout (Signal const& expected, float tolerance = 1e-5f)
-{
-    return testing::Pointwise (testing::FloatNear (tolerance), expected);
-}
+inline auto isAbout (Signal const& expected, float tolerance = 1e-5f) { return isNear (expected, tolerance); }

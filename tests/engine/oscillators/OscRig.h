@@ -19,9 +19,7 @@ struct OscRig : ContentRig
 
     Signal drawn (int index = 0, int numPoints = 512, int numCycles = 1)
     {
-        auto& waves = dynamic_cast<Ostrak::ISampleDataProviderInterface&> (plugin());
-        std::unique_ptr<Ostrak::SampleProvider> const shown (waves.getWaveformProvider (index, numPoints, numCycles));
-        return generate ((int) shown->getNumPoints(), [&] (int i) { return shown->getValue ((size_t) i); });
+        return drawnCurveOf (plugin(), numPoints, index, numCycles);
     }
 };
 

@@ -67,12 +67,7 @@ struct ConvolverBench : TypeBench
         idle();
     }
 
-    Signal curve (int index, int numPoints = 0)
-    {
-        std::unique_ptr<Ostrak::SampleProvider> const points (curves.getWaveformProvider (index, numPoints, 1));
-        return points ? generate ((int) points->getNumPoints(), [&] (int i) { return points->getValue ((size_t) i); })
-                      : Signal();
-    }
+    Signal curve (int index, int numPoints = 0) { return drawnCurveOf (effect, numPoints, index); }
 
     Signal response (int frames) { return slice (render (impulse (latency + frames)), latency); }
     std::string saved (std::string const& key) { return stateOf (effect).get (key).to_str(); }

@@ -21,12 +21,7 @@ struct Eq : TypeBench
     }
 
     /** Its points run from 25 Hz to 20 kHz. */
-    Signal curve()
-    {
-        std::unique_ptr<Ostrak::SampleProvider> const points (
-            dynamic_cast<Ostrak::ISampleDataProviderInterface&> (effect).getWaveformProvider (0, 512, 1));
-        return generate (512, [&] (int i) { return points->getValue ((size_t) i); });
-    }
+    Signal curve() { return drawnCurveOf (effect, 512); }
 
     Vto::VtoEffect& effect;
 };

@@ -106,7 +106,4 @@ inline void addSample (ContentRig::Files& files, std::string const& name, std::s
     files[name + ".vtor"] = audio;
 }
 
-inline auto isCloseTo (Signal const& expected, float tolerance = 1e-3f)
-{
-    return testing::Pointwise (testing::FloatNear (tolerance), expected);
-}
+inline auto isCloseTo (Signal const& expected, float tolerance = 1e-3f) { return isNear (expected, tolerance); }
