@@ -4,6 +4,7 @@
 //     render_effects --list
 //     render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]
 
+#include "tools/support/SampleBytes.h"
 #include "tools/support/TypeRig.h"
 
 #include <filesystem>
@@ -82,20 +83,7 @@ Sound makeNotes()
 void writeWave (const std::filesystem::path& path, const Sound& sound)
 {
     std::ofstream file (path, std::ios::binary);
-    const auto put = [&] (auto... fields)
-    { (file.write (reinterpret_cast<const char*> (&fields), sizeof (fields)), ...); };
-    const auto dataBytes = uint32_t (8 * sound.left.size());
-    const uint16_t floatFormat = 3, channels = 2, frameBytes = 8, bits = 32;
-
-    file << "RIFF";
-    put (36 + dataBytes);
-    file << "WAVEfmt ";
-    put (uint32_t (16), floatFormat, channels, uint32_t (second), uint32_t (second * frameBytes), frameBytes, bits);
-    file << "data";
-    put (dataBytes);
-
-    for (size_t i = 0; i < sound.left.size(); ++i)
-        put (sound.left[i], sound.right[i]);
+    file << wavOf ({ sound.left, sound.right }, rate);
 
     if (! file.flush())
         throw std::runtime_error ("Cannot write " + path.string());
