@@ -6,11 +6,11 @@
 namespace Vto
 {
 
-/** Turned by the sine and cosine of a step, so the two are exactly a quarter apart. T is a float or a VSimd. */
+/** Turned by the sine and cosine of a step, so the two are exactly a quarter apart. T is a float or a vector. */
 template <class T>
 struct Phasor
 {
-    T cosine = 1, sine = 0, stepCosine = 1, stepSine = 0;
+    T cosine = T {} + 1, sine {}, stepCosine = cosine, stepSine {};
 
     void turn()
     {

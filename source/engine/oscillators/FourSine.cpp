@@ -1,5 +1,6 @@
 // Four sines, each with its own interval, start phase and level. Each is a point that turns on the unit circle.
 
+#include "engine/dsp/Quad.h"
 #include "engine/dsp/Rotators.h"
 #include "engine/framework/Finite.h"
 #include "engine/oscillators/MonoVoice.h"
@@ -10,8 +11,6 @@ namespace
 {
 constexpr int numSines = 4;
 constexpr double twoPi = 2 * piAs<double>;
-
-using Lanes = VSimd<float, numSines>;
 
 class FourSineOsc : public VtoOsc
 {
@@ -87,15 +86,14 @@ public:
             computeOutputGains (leftGain, rightGain);
 
             float *left = out[0] + offset, *right = out[1] + offset;
-            Lanes const level = levels; // local copies stay in registers
+            Quad const level = levels; // local copies stay in registers
             auto turning = points;
 
             for (int i = 0; i < frames; ++i)
             {
                 turning.turn();
 
-                Lanes const parts = turning.sine * level;
-                float const sum = (parts[0] + parts[1]) + (parts[2] + parts[3]);
+                float const sum = sumOf (turning.sine * level);
                 left[i] += leftGain * sum;
                 right[i] += rightGain * sum;
             }
@@ -104,8 +102,8 @@ public:
             return true;
         }
 
-        Phasor<Lanes> points;
-        Lanes levels = 0, ratios = 1;
+        Phasor<Quad> points;
+        Quad levels {}, ratios { 1, 1, 1, 1 };
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
