@@ -33,6 +33,22 @@ int32_t fourCharacterCode (std::string const& text)
 }
 
 int limitChannels (int count) { return std::clamp (count, 0, maxChannels); }
+
+/** Of a block that is not rendered, all but the note-ons comes late rather than never, or notes would hang. */
+void postpone (VstEvents const* midi, MidiEventsScheduler& queue)
+{
+    for (int i = 0; midi != nullptr && i < midi->numEvents; ++i)
+    {
+        auto const* bytes = midi->events[i]->midiData;
+        bool const beginsNote = (bytes[0] & 0xf0) == 0x90 && bytes[2] != 0;
+
+        if (midi->events[i]->type == kVstMidiType && ! beginsNote)
+            queue.scheduleEvent (bytes[0], bytes[1], bytes[2], 0, 0);
+    }
+}
+
+/** One sample that is not finite would silence the rest of the host's mix for good. */
+float finiteOrZero (float sample) { return std::isfinite (sample) ? sample : 0; }
 } // namespace
 
 void runWithoutDenormals (std::function<void()> const& work)
@@ -188,7 +204,10 @@ void VstPlugin::processReplacing (float** in, float** out, int32_t frames)
     };
 
     if (! lock.owns_lock())
+    {
+        postpone (midi, inputNotes);
         return silenceTheRest();
+    }
 
     juce::ScopedNoDenormals const noDenormals;
     RenderingThread const rendering;
@@ -324,6 +343,7 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
     {
         output.converters[i].lower (outputs[i], frames, oversampling);
         Samples::multiply (outputs[i], outputGain, frames);
+        std::transform (outputs[i], outputs[i] + frames, outputs[i], finiteOrZero);
         std::copy_n (outputs[i], frames, out[i] + offset);
     }
 

@@ -26,6 +26,8 @@ struct Root : InternalPlugin
     float getParameterDefault (int) override { return 0.1f; }
     bool isParameterBipolar (int index) override { return index == 1; }
     void noteOn (uint8_t, uint8_t key, uint8_t) override { log += "note" + std::to_string (key) + " "; }
+    void noteOff (uint8_t, uint8_t key, uint8_t) override { log += "off" + std::to_string (key) + " "; }
+    void setSampleRate (float) override { duringChangeOfRate(); }
     void processControlTick() override { log += "tick "; }
     void transportStarted() override { log += "play "; }
     void setProgramName (std::string const& name) override
@@ -50,6 +52,7 @@ struct Root : InternalPlugin
 
     std::string log;
     bool throws = false;
+    std::function<void()> duringChangeOfRate = [] {};
 };
 
 struct Notes : VstEvents
@@ -175,6 +178,12 @@ TEST (Shell, RendersInPlaceOrIsSilent)
     EXPECT_EQ (shell.getAeffect()->uniqueID, 0x41424344);
     EXPECT_THAT (shell.render (200), Each (0.5f));
 
+    for (float const gain : { NAN, INFINITY })
+    {
+        shell.inputGain = gain;
+        EXPECT_THAT (shell.render (8), Each (0.0f));
+    }
+
     shell.plugin.throws = true;
     EXPECT_THROW (shell.render (8), std::runtime_error);
     EXPECT_THAT (shell.right, Each (0.0f));
@@ -202,6 +211,20 @@ TEST (Shell, ALongBlockGoesInPiecesWithTheHostsAndTheEnginesNotes)
 
     EXPECT_EQ (shell.plugin.log, "note9 note8 0+10 note1 10+18 tick 28+36 0+6 note2 6+30 ");
     EXPECT_EQ (shell.numSent, 1);
+}
+
+TEST (ShellThreads, ABlockDuringAChangeOfRateIsSilentAndItsNoteOffsComeLate)
+{
+    Shell shell;
+    Notes notes ({ 1, 2 });
+    notes.records[1].midiData[0] = 0x80;
+    shell.processEvents (&notes);
+    shell.plugin.duringChangeOfRate = [&]
+    { std::thread ([&] { EXPECT_THAT (shell.render (8), Each (0.0f)); }).join(); };
+    shell.setSampleRate (48000);
+
+    shell.render (8);
+    EXPECT_EQ (shell.plugin.log, "off2 0+8 ");
 }
 
 TEST (Shell, OversamplingScalesRateAndOffsetsAndKeepsTheLevel)
