@@ -40,6 +40,7 @@ TEST (EveryType, ArrivesInAStatePlaysAndIsSavedAgain)
         ASSERT_TRUE (state.contains (type.id));
 
         RestoreState (*track.plugin, product);
+        track.Render (signals::silence (1024)); // the type before fades out
         const auto patch = SavePatch (*track.plugin);
         for (const auto* list : { "layers", "fxs", "mods", "utilities" })
             GetList (patch, list).addArray (GetList (written, list));

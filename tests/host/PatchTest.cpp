@@ -147,5 +147,6 @@ TEST (Patch, AnInstrumentPlaysTheHostsChordAndTheSameAfterReloading)
     // Nothing of it stays behind in the product's own patch.
     RestoreState (*track.plugin, product);
     EXPECT_EQ (SaveState (*track.plugin), product);
+    track.Play (0.02); // a load fades in
     EXPECT_LT (track.Play (0.1).GetChange (0, 0.1), 1e-6);
 }

@@ -226,6 +226,7 @@ void Instrument::suspend()
 {
     RenderHold const hold (this);
     allNotesOff (0);
+    output.start (getSampleRate()); // what comes next does not go on from the last sample
     forEachPlugin ([] (VtoPlugin& member) { member.suspend(); });
 }
 

@@ -209,7 +209,6 @@ bool Instrument::loadFullPatch (picojson::value const& in)
     }
 
     ScopedValue const applying (applyingState, true);
-    ++presetSerial;
     bool accepted = false;
 
     {
@@ -218,6 +217,7 @@ bool Instrument::loadFullPatch (picojson::value const& in)
 
         {
             RenderHold const hold (this);
+            ++presetSerial;
             clear (true);
             accepted = readPatch (in);
         }
@@ -327,9 +327,8 @@ void Instrument::applyParameterPatch (picojson::value const& in)
     }
 
     ScopedValue const applying (applyingState, true);
-    ++presetSerial;
-
     RenderHold const hold (this);
+    ++presetSerial;
     announceState (events);
     notes = {};
 

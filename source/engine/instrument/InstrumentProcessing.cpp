@@ -12,22 +12,20 @@ namespace Vto
 {
 void Instrument::process (VstEvents const* midi, float** in, float** out, int frames)
 {
-    if (const uint64_t serial = presetSerial; project.savePresetsAsParameters && serial != presetSeen)
+    RenderGate::Block const block (gate);
+    uint64_t const serial = presetSerial;
+    bool const isNewPreset = std::exchange (presetSeen, serial) != serial;
+
+    if (isNewPreset && project.savePresetsAsParameters)
     {
-        presetSeen = serial;
         silenceLeft = (int64_t) (project.silentDelayMsAfterPresetChanges * (double) getSampleRate() / 1000);
         notesToKill = true;
-
-        if (! output.isSilent())
-            output.holdLastSample();
     }
 
     silenceLeft = std::max<int64_t> (silenceLeft - frames, 0);
 
-    RenderGate::Block const block (gate);
-
-    // Neither the way into a hold nor the way out of it may click.
-    if (std::exchange (wasHeld, ! block) || ! block)
+    // Neither the way into a hold nor the way out of it may click, nor a load that fitted between two blocks.
+    if (std::exchange (wasHeld, ! block) || ! block || (isNewPreset && ! output.isSilent()))
         output.holdLastSample();
 
     if (! block)

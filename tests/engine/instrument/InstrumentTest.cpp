@@ -38,6 +38,7 @@ TEST (Instrument, AnEffectProductPassesItsInputAtThePatchsLevelAndPan)
     InstrumentRig rig (effectProduct);
     EXPECT_FLOAT_EQ (rig.settled (0.5f), 0.5f);
 
+    rig.render (1); // from silence there is nothing to fade
     ASSERT_TRUE (rig.load (R"("parameters":[0.5,0.5,0.5,0,0,0,1.0])"));
     EXPECT_FLOAT_EQ (rig.render (1, 0.5f)[0], 0.25f);
 
@@ -137,6 +138,27 @@ TEST (Instrument, FallsSilentForAHoldAndComesBackWithoutAClick)
         EXPECT_EQ (before == 0, blocksHeld == 64);
         listen (64);
         EXPECT_NEAR (before, 0.5, 1e-5);
+    }
+}
+
+TEST (Instrument, ALoadBetweenTwoBlocksDoesNotClickAndASuspendedSoundIsNotTakenUp)
+{
+    InstrumentRig rig (effectProduct);
+
+    for (bool const suspended : { false, true })
+    {
+        rig.load (R"("fxs":[])");
+        rig.settled (0.5f);
+
+        if (suspended)
+        {
+            rig.instrument.suspend();
+            rig.instrument.resume();
+        }
+
+        rig.load (R"("fxs":[)" + gain ("G", 0) + "]");
+        EXPECT_NEAR (rig.render (rig.tick, 0.5f)[0], suspended ? 0 : 0.5, 0.011);
+        EXPECT_EQ (rig.settled (0.5f), 0);
     }
 }
 
