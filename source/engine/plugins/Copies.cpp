@@ -84,8 +84,8 @@ void renameCopies (picojson::value& state, std::vector<std::string> const& keys,
 
     using Ostrak::Serializable;
     Serializable::updateValueForKeys (state, keys, renameWithOwner);
-    Serializable::updateValueForKeys (state, { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "bus" },
-                                      renameWhenCopied);
+    Serializable::updateValueForKeys (
+        state, { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "layerGroupSource", "bus" }, renameWhenCopied);
 }
 
 } // namespace Vto

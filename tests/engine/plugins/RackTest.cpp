@@ -76,7 +76,7 @@ TEST (Rack, MakesNoClonesBeyondTheLimit)
 
 TEST (Copies, KeepTheirReferencesAmongThemselvesAndThoseToOthers)
 {
-    for (std::string const key : { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "bus" })
+    for (std::string const key : { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "layerGroupSource", "bus" })
     {
         auto const original = json (R"({"path":"p","uid":"G","numClone":2,"in":[{"path":"p","uid":"A"},
             {")" + key + R"(":"A"},{")"
