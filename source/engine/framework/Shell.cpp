@@ -1,5 +1,6 @@
 #include "engine/framework/Shell.h"
 
+#include "engine/framework/Finite.h"
 #include "engine/framework/Singletons.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -46,9 +47,6 @@ void postpone (VstEvents const* midi, MidiEventsScheduler& queue)
             queue.scheduleEvent (bytes[0], bytes[1], bytes[2], 0, 0);
     }
 }
-
-/** One sample that is not finite would silence the rest of the host's mix for good. */
-float finiteOrZero (float sample) { return std::isfinite (sample) ? sample : 0; }
 } // namespace
 
 void runWithoutDenormals (std::function<void()> const& work)
@@ -343,7 +341,9 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
     {
         output.converters[i].lower (outputs[i], frames, oversampling);
         Samples::multiply (outputs[i], outputGain, frames);
-        std::transform (outputs[i], outputs[i] + frames, outputs[i], finiteOrZero);
+
+        // One sample that is not finite would silence the rest of the host's mix for good.
+        std::transform (outputs[i], outputs[i] + frames, outputs[i], finiteOrZero<float>);
         std::copy_n (outputs[i], frames, out[i] + offset);
     }
 
