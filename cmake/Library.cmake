@@ -19,12 +19,6 @@ function(spindra_library name folder)
         list(REMOVE_ITEM sources "" ${excepted})
     endif()
 
-    if(NOT sources)
-        add_library(${name} INTERFACE)
-        target_link_libraries(${name} INTERFACE ${ARG_USES})
-        return()
-    endif()
-
     add_library(${name} STATIC ${sources})
     target_link_libraries(${name} PUBLIC ${ARG_USES})
     if(ARG_VECTORISE AND NOT SPINDRA_SANITIZER)
