@@ -201,6 +201,12 @@ void AudioPluginInstanceWithPresets::AnnounceState()
         updateHostDisplay();
 }
 
+void AudioPluginInstanceWithPresets::LateDisplayUpdate::timerCallback()
+{
+    stopTimer();
+    CallIntoHost ([this] { processor.updateHostDisplay(); });
+}
+
 int AudioPluginInstanceWithPresets::getNumPrograms()
 {
     if (programCount == 0)

@@ -96,11 +96,7 @@ private:
     private:
         static constexpr int delayMs = 100;
 
-        void timerCallback() override
-        {
-            stopTimer();
-            processor.updateHostDisplay();
-        }
+        void timerCallback() override;
 
         juce::AudioProcessor& processor;
     };

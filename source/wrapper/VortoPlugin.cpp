@@ -213,7 +213,8 @@ void VortoPlugin::timerCallback()
     if (displayIsStale.exchange (false))
     {
         AnnounceParameterValues();
-        updateHostDisplay (ChangeDetails().withParameterInfoChanged (true).withProgramChanged (true));
+        const auto details = ChangeDetails().withParameterInfoChanged (true).withProgramChanged (true);
+        CallIntoHost ([&] { updateHostDisplay (details); });
     }
 }
 

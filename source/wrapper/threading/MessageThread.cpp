@@ -3,6 +3,15 @@
 #include <atomic>
 #include <cmath>
 #include <future>
+#include <mutex>
+
+namespace
+{
+constexpr int patienceWithHostMs = 25;
+
+std::recursive_mutex standInMutex; // held by a thread that stands in for the message thread while that is in the host
+std::atomic<unsigned> hostCallUnderWay { 0 }; // its serial number
+} // namespace
 
 bool IsOnMessageThread() { return juce::MessageManager::existsAndIsLockedByCurrentThread(); }
 
@@ -28,11 +37,31 @@ void CallOnMessageThread (std::function<void()> call, int timeoutMs)
     errand->task = std::packaged_task<void()> (std::ref (call));
     auto done = errand->task.get_future();
 
-    if (juce::MessageManager::callAsync ([errand] { errand->RunUnlessTaken(); }))
-        done.wait_for (std::chrono::milliseconds (timeoutMs));
+    const auto isPosted = juce::MessageManager::callAsync ([errand] { errand->RunUnlessTaken(); });
+
+    for (int leftMs = timeoutMs; isPosted && leftMs > 0 && ! errand->taken; leftMs -= patienceWithHostMs)
+    {
+        const auto hostCall = hostCallUnderWay.load();
+        done.wait_for (std::chrono::milliseconds (std::min (leftMs, patienceWithHostMs)));
+
+        if (hostCall != 0 && ! errand->taken)
+            if (const std::lock_guard lock (standInMutex); hostCall == hostCallUnderWay)
+                errand->RunUnlessTaken();
+    }
 
     errand->RunUnlessTaken();
     done.get();
+}
+
+void CallIntoHost (const std::function<void()>& call)
+{
+    static std::atomic<unsigned> numCalls { 0 };
+
+    hostCallUnderWay = ++numCalls;
+    call();
+
+    const std::lock_guard lock (standInMutex);
+    hostCallUnderWay = 0;
 }
 
 void ThrottledCall::Enqueue (std::function<void()> call, double delaySeconds)

@@ -13,6 +13,10 @@ bool IsOnMessageThread();
 // likely waiting for this very caller; the call then runs here. Never for the audio thread.
 void CallOnMessageThread (std::function<void()> call, int timeoutMs = 2000);
 
+// For a call from the message thread into the host, which may wait there for a lock that a caller of the function
+// above holds. Such a caller then runs its call after a moment, and the message thread stays here until it is done.
+void CallIntoHost (const std::function<void()>& call);
+
 // Keeps calls a least time apart. Of those that come too early the latest runs when the time is up.
 class ThrottledCall : private juce::Timer
 {

@@ -245,6 +245,23 @@ TEST (MessageThreads, ACallRunsOnceEvenWhenTheMessageThreadIsBlocked)
     EXPECT_EQ (ranOnMessageThread, std::vector ({ true, false }));
 }
 
+TEST (MessageThreads, ACallerStandsInWhileTheHostKeepsTheMessageThreadWaitingForIt)
+{
+    juce::WaitableEvent begun;
+    bool finished = false;
+    const auto load = [&]
+    {
+        begun.signal();
+        juce::Thread::sleep (50);
+        finished = true;
+    };
+
+    std::thread host (CallOnMessageThread, load, 60000);
+    CallIntoHost ([&] { EXPECT_TRUE (begun.wait (10000)); });
+    EXPECT_TRUE (finished);
+    host.join();
+}
+
 TEST (ThrottledCall, RunsAtOnceWhenIdleAndOtherwiseOnlyTheLatest)
 {
     ThrottledCall throttle;
