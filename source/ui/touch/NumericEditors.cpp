@@ -329,8 +329,10 @@ void TouchNumericEditorAdvancedOverlay<T>::ApplyEntry()
         return;
 
     const auto number = GetEntryNumber();
+    const auto whole = T (entry.text.Get().removeCharacters (".").getDoubleValue());
+    const auto meansWhole = number < this->minimum && whole >= this->minimum && whole <= this->maximum;
     entryPending.Set (false);
-    this->Edit (number);
+    this->Edit (guessesWholeNumbers && meansWhole ? whole : number);
 }
 
 template <class T>

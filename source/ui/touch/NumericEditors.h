@@ -147,6 +147,10 @@ public:
     ConstProperty<bool> entryPending { false };
     juce::Label entryLabel { "lblNumericEntryValue" };
 
+    /** The keypad has no point, so a lone 3 is 0.03. With this, an entry below the range is taken for the whole number
+        of its digits, if that lies within. */
+    bool guessesWholeNumbers = false;
+
 private:
     void ConnectKeyboard();
     void OnEntryPendingChanged (bool pending);

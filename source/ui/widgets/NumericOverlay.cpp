@@ -12,6 +12,7 @@ public:
           element (context.GetElement (data.handleName), [this] (int changes) { ShowElement (changes); }),
           titlebar (element->GetName())
     {
+        editor.guessesWholeNumbers = true;
         ShowElement (anyChange);
 
         titlebar.setBounds (0, 0, screenWidth, TouchOverlay::titlebarHeight);

@@ -169,6 +169,17 @@ TEST_F (Touch, ANumericOverlayWritesThroughTheTextsOfItsElement)
     Tap ({ "1", "0", "0", "0", "0", "APPLY" });
     EXPECT_EQ (model.TakeLog(), "P begin, P 0.050, P end");
 
+    // 5.0 Hz is below the range and 50 Hz within; a lone 5 is below it either way.
+    Tap ({ "5", "0", "APPLY" });
+    EXPECT_EQ (p.GetDisplayString(), "50.0 Hz");
+    Tap ({ "5", "APPLY" });
+    EXPECT_EQ (p.GetDisplayString(), "20.0 Hz");
+    model.TakeLog();
+
+    p.toText = [] (double) { return "-oo"; };
+    ShowOverlay ("NumericOverlay");
+    EXPECT_EQ (Get<TouchNumericEditorBase<float>>().valueLabel.getText(), "-oo");
+
     Tap ({ "7" });
     page->Click (400, 50);
     EXPECT_EQ (TakeActions(), "close");
