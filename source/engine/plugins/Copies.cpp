@@ -52,6 +52,13 @@ double countPlugins (picojson::value const& state)
     if (! isPlugin (state))
         return count;
 
+    // An animator's steps and a modulator's links are small, but there may be any number, and every clone has them all.
+    constexpr double partsPerPlugin = 32;
+
+    for (auto const* key : { "steps", "links" })
+        for (auto const& part : Ostrak::getElements (getMember (state, key)))
+            count += part.is<picojson::object>() ? 1 / partsPerPlugin : 0;
+
     // A layer's setting makes its clones only after the next save, and that must load, too.
     auto const clones = std::max (numClonesOf (state), numClonesOf (getMember (state, "pluginSettings")));
     return count * (1 + (double) clones);

@@ -199,6 +199,8 @@ TEST_F (Engine, ABadStateIsNamedAndTheSoundGoesOn)
         { withLayer (R"("pluginSettings":{"numClones":1e9})"), "more than 2048" },
         { withLayer (R"("numClone":59,"oscs":[{"path":"@Nothing","uid":"O","numClone":59}])"), "more than 2048" },
         { withLayer (R"("numClone":2000000000)"), "more than 2048" },
+        { withLayer (R"("numClone":1023,"midiPlayers":[{"path":"@MidiStepAnimator","uid":"A","steps":[{}]}])"),
+          "more than 2048" },
         { R"({"internalPresetPath":"None.vtop"})", "presets/None.vtop in" }
     };
 
