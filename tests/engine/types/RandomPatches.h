@@ -243,37 +243,21 @@ private:
               });
     }
 
-    /** One number in so many becomes nonsense, and now and then two plug-ins share a uid. */
+    /** One number in so many becomes nonsense, as do a few other values, and some plug-ins share a uid. */
     void spoil (Json& patch, int rarity)
     {
-        Names const nonsense { "0",
-                               "-1",
-                               "0.5",
-                               "3",
-                               "37",
-                               "255",
-                               "70000",
-                               "1e9",
-                               "1e-30",
-                               "-1e30",
-                               "1e30",
-                               "3e38",
-                               "[7]",
-                               "2147483647",
-                               "-2147483648",
-                               "null",
-                               "1e300",
-                               "9223372036854775807",
-                               "-9223372036854775808" };
+        auto const nonsense = PlayedEngine::json (R"([0, -1, 0.5, 3, 37, 255, 70000, 1e9, 1e-30, -1e30, 1e30, 3e38,
+            1e300, 2147483647, -2147483648, 9223372036854775807, -9223372036854775808, [7], null, "text"])");
 
         walk (patch,
               [&] (std::string const& key, Json& value)
               {
-                  // Too many clones only get the patch refused.
-                  if (Ostrak::isNumber (value) && key.rfind ("numClone", 0) != 0 && oneIn (rarity))
-                      value = PlayedEngine::json (oneOf (nonsense));
-                  else if (key == "uid" && oneIn (rarity))
-                      value = uidOf ({});
+                  // These would only get the whole patch refused.
+                  if (&value == &patch || key == "path" || key.rfind ("numClone", 0) == 0)
+                      return;
+
+                  if (oneIn (key == "uid" || Ostrak::isNumber (value) ? rarity : 8 * rarity))
+                      value = key == "uid" ? uidOf ({}) : oneOf (Ostrak::getElements (nonsense));
               });
     }
 

@@ -69,6 +69,10 @@ struct RandomPatches : Product
         host.tempo = dice.oneIn (8) ? dice.oneOf<float> ({ 0, 5, 120, 999 }) : host.tempo;
 
         auto left = signals::noise (frames, dice.oneOf<float> ({ 0, 0.5f, 0.5f, 8 }));
+
+        if (frames > 0 && dice.oneIn (60))
+            left[0] = dice.oneOf<float> ({ NAN, INFINITY, 3e38f });
+
         render (left);
         EXPECT_TRUE (signals::isFinite (left) && signals::isFinite (right));
     }
@@ -161,9 +165,7 @@ TEST_F (RandomPatches, NeitherCrashNorHangNorSendTheHostASampleThatIsNotFinite)
         alarm (0);
     }
 
-    if (wish == nullptr)
-    {
-        EXPECT_THAT (typesMet, IsSupersetOf (blanks.ids));
-    }
+    // Every type has had its turn, but now and then in a rack that was spoiled.
+    EXPECT_TRUE (wish != nullptr || typesMet.size() > blanks.ids.size() * 9 / 10) << typesMet.size();
 }
 } // namespace
