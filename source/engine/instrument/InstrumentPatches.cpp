@@ -41,10 +41,15 @@ void applySettings (VtoPlugin& plugin, picojson::value const& state)
     if (plugin.getSettings() == nullptr)
         return;
 
+    auto* const layer = dynamic_cast<Layer*> (&plugin);
+    auto const numClones = layer != nullptr ? layer->settings.numClones : 0;
     plugin.getSettings()->setState (state);
 
-    if (auto* layer = dynamic_cast<Layer*> (&plugin))
+    if (layer != nullptr)
+    {
+        layer->settings.numClones = numClones; // settings make no layers, so the next save must not claim any
         layer->applySettings();
+    }
 
     plugin.forEachVoice (
         [] (VtoPlugin::VtoVoice& voice)

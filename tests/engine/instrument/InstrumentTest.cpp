@@ -356,6 +356,15 @@ TEST (Patch, OfParametersKeepsThePlugInsAndDecaysIntoItsSilence)
     EXPECT_NEAR (rig.render (512, 1)[0], 0.5, 1e-5);
 }
 
+TEST (Patch, OfParametersCannotClaimClonesThatWouldSpoilTheNextSave)
+{
+    InstrumentRig rig;
+    rig.load (R"("layers":[)" + sineLayer ("L") + "]");
+    rig.load (R"("params":[],"extraSettings":[{"uid":"L","settings":{"numClones":1000000000}}])");
+    ASSERT_TRUE (rig.reload());
+    EXPECT_EQ (rig.instrument.layers.members().size(), 1u);
+}
+
 TEST (Presets, LoadFromTheContentAndFromASavedConfiguration)
 {
     auto const patch = R"({"path":"@VtoInstrument","uid":"I","parameters":[1],"fxs":[)" + gain ("G", 0.5f) + "]}";
