@@ -8,29 +8,14 @@ using namespace Vto;
 
 namespace
 {
-enum Rule
-{
-    saving,
-    realtime,
-    recovery,
-    separateBuffers
-};
-
-struct Exception
-{
-    std::string id;
-    Rule rule;
-    char const* reason;
-};
-
 // clang-format off
-std::vector<Exception> const exceptions {
-    { "@MidiNoteFilter", saving, "a load switches learning off" },
-    { "@MidiPadPlayer", saving, "a load switches learning off" },
-    { "nCC", saving, "a load switches learning off" },
-    { "lXY", saving, "a load switches learning off" },
-    { "lSNAP", saving, "a load lets go of the button that stores a snapshot" },
-    { "lFreeDrawStepper", saving, "a load switches recording off" },
+std::map<std::string, char const*> const notSavedAsLoaded {
+    { "@MidiNoteFilter", "a load switches learning off" },
+    { "@MidiPadPlayer", "a load switches learning off" },
+    { "nCC", "a load switches learning off" },
+    { "lXY", "a load switches learning off" },
+    { "lSNAP", "a load lets go of the button that stores a snapshot" },
+    { "lFreeDrawStepper", "a load switches recording off" },
 };
 // clang-format on
 
@@ -39,12 +24,6 @@ class EveryType : public testing::TestWithParam<std::string>
 protected:
     std::string const& id = GetParam();
     Signal const tone = sine (0.01, 256, 0.5f);
-
-    bool isExcepted (Rule rule) const
-    {
-        return std::any_of (exceptions.begin(), exceptions.end(),
-                            [&] (Exception const& e) { return e.id == id && e.rule == rule; });
-    }
 
     /** Calls with a fresh rig whose transport runs. */
     template <class F>
@@ -105,7 +84,7 @@ TEST (TypeTable, HasNoRowThatCannotBeCreated)
 
 TEST_P (EveryType, SavesWhatItLoaded)
 {
-    if (isExcepted (saving))
+    if (notSavedAsLoaded.count (id) > 0)
         return;
 
     atEachLevel (
@@ -145,11 +124,7 @@ TEST_P (EveryType, PlaysEverySettingOfItsParametersWithoutAllocatingOrLocking)
                 .join();
 
             EXPECT_EQ (brokenBy, -1) << plugin.getParameterName (brokenBy);
-
-            if (! isExcepted (realtime))
-            {
-                EXPECT_THAT ((std::array { allocations, locks, waits }), testing::Each (0));
-            }
+            EXPECT_THAT ((std::array { allocations, locks, waits }), testing::Each (0));
 
             rig.idle();
             EXPECT_TRUE (playsFinite (rig, plugin, 0));
@@ -199,7 +174,7 @@ TEST_P (EveryType, SurvivesSenselessSettings)
 
 TEST_P (EveryType, IsFiniteAgainSoonAfterAnInputThatWasNot)
 {
-    if (TypeRig::rackOf (id) != "fxs" || isExcepted (recovery))
+    if (TypeRig::rackOf (id) != "fxs")
         return;
 
     for (float const poison : { NAN, INFINITY })
@@ -214,7 +189,7 @@ TEST_P (EveryType, IsFiniteAgainSoonAfterAnInputThatWasNot)
 
 TEST_P (EveryType, GivesTheSameInPlaceAndIntoSeparateBuffers)
 {
-    if (TypeRig::rackOf (id) != "fxs" || isExcepted (separateBuffers))
+    if (TypeRig::rackOf (id) != "fxs")
         return;
 
     auto const play = [&] (bool inPlace)
