@@ -123,6 +123,15 @@ public:
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
 
+    /** The cutoff by the filter's law, and the resonance as it is. */
+    void handleParameterChange (int index, float value) override
+    {
+        if (index == VtoFilter::cutoff)
+            cutoffGlide.setTarget (static_cast<VtoFilter*> (plugin)->cyclesAt (value));
+        else if (index == VtoFilter::resonance)
+            resonanceGlide.setTarget (value);
+    }
+
     /** Begins where its modulation stands, without a glide. */
     void startAsGlobalVoice() override
     {

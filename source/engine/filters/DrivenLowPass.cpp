@@ -67,13 +67,10 @@ public:
 
         void handleParameterChange (int index, float value) override
         {
-            switch (index)
-            {
-                case cutoff: this->cutoffGlide.setTarget (filter.cyclesAt (value)); break;
-                case resonance: this->resonanceGlide.setTarget (value); break;
-                case drive: this->kernel.driveGain = 1 + 2 * value * filter.settings.maxDrive; break;
-                default: break;
-            }
+            if (index == drive)
+                this->kernel.driveGain = 1 + 2 * value * filter.settings.maxDrive;
+            else
+                Voice::FilterVoice::handleParameterChange (index, value);
         }
 
         VtoTevFilter& filter;

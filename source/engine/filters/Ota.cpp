@@ -59,8 +59,7 @@ public:
     {
         explicit Voice (VtoOtaFilter* f)
             : Voice::FilterVoice (f, f->settings.cutoffSmoothingTimeMs, f->settings.rezSmoothingTimeMs,
-                                  f->settings.monoInput),
-              filter (*f)
+                                  f->settings.monoInput)
         {
         }
 
@@ -68,7 +67,6 @@ public:
         {
             switch (index)
             {
-                case cutoff: this->cutoffGlide.setTarget (filter.cyclesAt (value)); break;
                 case resonance: this->resonanceGlide.setTarget (scaledResonance()); break;
                 case mode: selectMode (this->kernel, this->values); break;
                 case twelveDb:
@@ -76,7 +74,7 @@ public:
                     this->resonanceGlide.snap (scaledResonance());
                     this->stale = true;
                     break;
-                default: break;
+                default: Voice::FilterVoice::handleParameterChange (index, value);
             }
         }
 
@@ -85,8 +83,6 @@ public:
         {
             return this->paramValue (resonance) * (this->paramValue (twelveDb) > 0.5f ? 1 : 0.7f);
         }
-
-        VtoOtaFilter& filter;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeSteppedVoices<Voice> (this); }

@@ -90,20 +90,17 @@ public:
         // It has no resonance, so the second time is never used.
         explicit Voice (OneZeroLowpassEffect* f)
             : FilterVoice (f, f->settings.cutoffSmoothingTimeMs, f->settings.cutoffSmoothingTimeMs,
-                           f->settings.monoInput),
-              filter (*f)
+                           f->settings.monoInput)
         {
         }
 
         void handleParameterChange (int index, float value) override
         {
-            if (index == cutoff)
-                cutoffGlide.setTarget (filter.cyclesAt (value));
-            else if (index == mode)
+            if (index == mode)
                 kernel.mode = choose (value, RcKernel::numModes);
+            else
+                FilterVoice::handleParameterChange (index, value);
         }
-
-        OneZeroLowpassEffect& filter;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

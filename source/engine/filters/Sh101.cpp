@@ -63,13 +63,12 @@ public:
         {
             switch (index)
             {
-                case cutoff: this->cutoffGlide.setTarget (filter.cyclesAt (value)); break;
                 case slope: kernel.slope.setTarget (value); break;
                 case resonance:
                     this->resonanceGlide.setTarget (value * 0.828f); // well into oscillation, well short of no damping
                     kernel.noiseLevel = value * 0.001f;
                     break;
-                default: break;
+                default: Base::handleParameterChange (index, value);
             }
         }
 
