@@ -145,19 +145,19 @@ public:
             point = drawnPoint (lfo.tick (draw));
     }
 
-    struct Voice : LfoVoiceOf<VtoLFOExt>
+    struct Voice : ShapedLfoVoice<VtoLFOExt, ExtendedLfo>
     {
-        using LfoVoiceOf::LfoVoiceOf;
+        using ShapedLfoVoice::ShapedLfoVoice;
 
         void start() override
         {
-            LfoVoiceOf::start();
+            ShapedLfoVoice::start();
             restart (true);
         }
 
         void setNote (uint8_t newKey, uint8_t newVelocity, bool restored) override
         {
-            LfoVoiceOf::setNote (newKey, newVelocity, restored);
+            ShapedLfoVoice::setNote (newKey, newVelocity, restored);
 
             if (LegatoRetrigger::applies (paramValue (legatoRetrigger), restored))
                 restart (true);
@@ -167,25 +167,15 @@ public:
         {
             bool const on = value > 0.5f;
 
-            if (index == shape)
-                lfo.shape = modulator.shapeAt (value);
-            else if (index == speed || index == speedMultiplier)
-                followTempo();
-            else if (index == shapeControl)
+            if (index == shapeControl)
                 lfo.setCurve (value);
             else if (index == oneShot && ! on)
                 leaveOneShot();
             else if ((index == retrigger && on) || (index == noteOnRetrigger && ! on && shot.on))
                 retriggered();
+            else
+                ShapedLfoVoice::handleParameterChange (index, value);
         }
-
-        void settingsApplied() override
-        {
-            lfo.shape = modulator.shapeAt (paramValue (shape));
-            followTempo();
-        }
-
-        void followTempo() override { lfo.increment = phaseIncrement (cyclesPerTick()); }
 
         void updateModulation() override
         {
@@ -196,11 +186,10 @@ public:
             wave = lfo.tick (randomUnipolar);
         }
 
-        float getModulationValue (int) override { return inRange (wave); }
         float getModulationAmount() override
         {
             // A bipolar amount is silent at its centre; at 0 it is at full depth, upside down.
-            return mix (modulator.bipolarMode != 0 ? 0.5f : 0.0f, LfoVoiceOf::getModulationAmount(), depth);
+            return mix (modulator.bipolarMode != 0 ? 0.5f : 0.0f, ShapedLfoVoice::getModulationAmount(), depth);
         }
 
         void retriggered() { restart (modulator.settings.restartFadeinOnRetrigger); }
@@ -230,9 +219,7 @@ public:
                 retriggered();
         }
 
-        ExtendedLfo lfo;
-        SingleShot shot;
-        float wave = 0, depth = 0, depthStep = 1;
+        float depth = 0, depthStep = 1;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -55,33 +55,23 @@ public:
         }
     }
 
-    struct Voice : LfoVoiceOf<VtoLFO>
+    struct Voice : ShapedLfoVoice<VtoLFO, SimpleLfo>
     {
-        using LfoVoiceOf::LfoVoiceOf;
+        using ShapedLfoVoice::ShapedLfoVoice;
 
         void start() override
         {
-            LfoVoiceOf::start();
+            ShapedLfoVoice::start();
             restart();
         }
 
         void handleParameterChange (int index, float value) override
         {
-            if (index == shape)
-                lfo.shape = modulator.shapeAt (value);
-            else if (index == speed || index == speedMultiplier)
-                followTempo();
-            else if (index == retrigger && value > 0.5f)
+            if (index == retrigger && value > 0.5f)
                 restart();
+            else
+                ShapedLfoVoice::handleParameterChange (index, value);
         }
-
-        void settingsApplied() override
-        {
-            lfo.shape = modulator.shapeAt (paramValue (shape));
-            followTempo();
-        }
-
-        void followTempo() override { lfo.increment = phaseIncrement (cyclesPerTick()); }
 
         void updateModulation() override
         {
@@ -89,18 +79,12 @@ public:
                 wave = lfo.tick();
         }
 
-        float getModulationValue (int) override { return inRange (wave); }
-
         void restart()
         {
             lfo.phase = modulator.startPhaseOf (lfo.shape);
             wave = lfoWave (lfo.shape, lfo.phase);
             shot = { modulator.settings.oneShot };
         }
-
-        SimpleLfo lfo;
-        SingleShot shot;
-        float wave = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -184,4 +184,32 @@ struct SingleShot
     }
 };
 
+/** What the voices of both share. The Lfo has a shape and an increment; each type steps it, and keeps its wave. */
+template <class Type, class Lfo>
+struct ShapedLfoVoice : LfoVoiceOf<Type>
+{
+    using LfoVoiceOf<Type>::LfoVoiceOf;
+
+    void handleParameterChange (int index, float value) override
+    {
+        if (index == ShapedLfo::shape)
+            lfo.shape = this->modulator.shapeAt (value);
+        else if (index == ShapedLfo::speed || index == ShapedLfo::speedMultiplier)
+            followTempo();
+    }
+
+    void settingsApplied() override
+    {
+        lfo.shape = this->modulator.shapeAt (this->paramValue (ShapedLfo::shape));
+        followTempo();
+    }
+
+    void followTempo() override { lfo.increment = ShapedLfo::phaseIncrement (this->cyclesPerTick()); }
+    float getModulationValue (int) override { return this->inRange (wave); }
+
+    Lfo lfo;
+    SingleShot shot;
+    float wave = 0;
+};
+
 } // namespace Vto
