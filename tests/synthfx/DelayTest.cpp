@@ -357,6 +357,15 @@ TEST (GrainCloud, OldSoundDoesNotReturnWhenTheFeedbackDelayGrows)
     }
 }
 
+TEST (GrainCloud, FullFeedbackStaysWithinBounds)
+{
+    for (const float attack : { 0.0f, 0.25f, 0.5f, 1.0f })
+    {
+        Rig rig ("GrainCloud", { { "Feedback", 1.0f }, { "Attack", attack } });
+        EXPECT_LT (peakOf (rig.run (noise (4 * second, 0.1f)).left), 4.0f) << attack;
+    }
+}
+
 TEST (HalfSpeed, DropsAnOctaveAndCatchesUpAtEachLoop)
 {
     const auto output = slice (Rig ("HalfSpeed").run (sine (440.0, second)).left, beat);

@@ -45,6 +45,8 @@ const ParameterDescriptor table[] {
     { "Mix", "Mix", &types::percent, 1.0f },
 };
 
+constexpr float mostFeedback = 0.99f;
+
 /** What the semitones from -12 to 12 become. */
 constexpr int8_t scales[][25] {
     { -12, -11, -10, -9, -8, -7, -6, -5, -4, -3, -2, -1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12 },
@@ -71,7 +73,7 @@ inline Stereo GrainCloud::Grain::next (const LongRing<Stereo>& history)
     if (delay >= history.size())
         delay -= history.size();
 
-    return x * gains * (envelope * envelope * (1.5f - envelope));
+    return x * gains * (0.5f * getLevel());
 }
 
 GrainCloud::GrainCloud (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
@@ -85,7 +87,7 @@ void GrainCloud::reset()
     history.resize (int (16.0f * sampleRate));
     feedbackLine.resize (int (0.001f * longDelay.toDisplayValue (1.0f) * sampleRate) + 2);
     tailLength = history.size();
-    clear (filter, lastOutput, nextGrain, alternation);
+    clear (filter, fedBack, nextGrain, alternation);
     feedbackDelay = feedbackLine.size(); // an empty line needs no gap
     rest (0);
 }
@@ -103,7 +105,7 @@ void GrainCloud::apply (int, float)
     const float periods = 0.01f * displayOf (lengthSlot);
     grainsPerFrame = displayOf (rateSlot) / sampleRate;
     grainLength = std::max (2.0f, periods / grainsPerFrame);
-    feedback = -0.99f * valueOf (feedbackSlot) * 2.0f / std::max (periods, 2.0f);
+    feedback = -mostFeedback * valueOf (feedbackSlot) * 2.0f / std::max (periods, 2.0f);
 
     // Wide open, the high cut turns into a slight lift that makes up for the double read.
     filter.highCut.coefficient =
@@ -174,20 +176,29 @@ void GrainCloud::render (Block block)
     block.transform (
         [this] (Stereo x)
         {
-            feedbackLine.write (lastOutput * feedback);
+            feedbackLine.write (fedBack);
             history.write (x + feedbackLine.at (feedbackDelay));
 
             if ((phase -= grainsPerFrame) < 0.0f)
                 schedule();
 
             Stereo cloud {};
+            float level = 0.0f;
 
             for (auto& grain : grains)
+            {
                 if (grain.isPlaying())
+                {
                     cloud += grain.next (history);
+                    level += grain.getLevel();
+                }
+            }
 
-            lastOutput = filter.process (cloud);
-            return x * dry.next() + lastOutput * wet.next();
+            cloud = filter.process (cloud);
+
+            // With a short or a long attack the level swells where grains overlap, and the loop would run away.
+            fedBack = cloud * (feedback / std::max (1.0f, -feedback * level / mostFeedback));
+            return x * dry.next() + cloud * wet.next();
         });
 }
 } // namespace Belvik::Qz4M

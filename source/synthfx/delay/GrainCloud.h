@@ -40,6 +40,8 @@ private:
     {
         bool isPlaying() const { return envelope > 0.0f; }
         Stereo next (const LongRing<Stereo>& history);
+        /** How loud it plays the history. */
+        float getLevel() const { return 2.0f * envelope * envelope * (1.5f - envelope); }
 
         float envelope = 0.0f, envelopeStep = 0.0f, releaseStep = 0.0f;
         double delay = 0.0, halfStep = 0.0; ///< a negative step moves towards the present: forwards
@@ -58,7 +60,7 @@ private:
     LongRing<Stereo> history, feedbackLine;
     Grain grains[8];
     BandLimiter<Stereo> filter;
-    Stereo lastOutput {};
+    Stereo fedBack {};
     Glide dry, wet;
     float grainsPerFrame = 0.0f, grainLength = 0.0f, feedback = 0.0f, phase = 0.0f;
     int feedbackDelay = 0, nextGrain = 0;
