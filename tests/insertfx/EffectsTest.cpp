@@ -269,10 +269,10 @@ TEST (Tremolos, FollowTheTempoClock)
 TEST (Compressors, PeakHoldMakesAStaircase)
 {
     CompressorUtilEnvelope record {};
-    InsertFx::MonoBlock levels { 0.1f, 0.5f, 0.3f, 0.2f, 0.6f, 0.4f };
+    InsertFx::MonoBlock levels { 0.1f, 0.5f, 0.3f, 0.2f, 0.6f, 0.4f, 0.0f, 0.0f, 0.2f, 0.1f };
     InsertFx::CompressorUtilPeakHold (record, levels);
-    EXPECT_EQ (std::vector (levels.begin(), levels.begin() + 8),
-               (std::vector { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 0.6f, 0.6f, 0.6f }));
+    EXPECT_EQ (std::vector (levels.begin(), levels.begin() + 10),
+               (std::vector { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 0.6f, 0.6f, 0.6f, 0.6f, 0.2f }));
 }
 
 TEST (LoFi, ClipperAndWordLengths)

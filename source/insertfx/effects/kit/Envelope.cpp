@@ -22,7 +22,8 @@ void CompressorUtilPeakHold (CompressorUtilEnvelope& record, MonoBlock& levels)
         if (falls && ! record.peakFell)
             record.peakHold = record.peakMax;
 
-        record.peakFell = falls;
+        // Silence between two sounds still counts as the fall, else the second would begin at the peak of the first.
+        record.peakFell = falls || (record.peakFell && level == record.peakPrev);
         record.peakPrev = level;
         level = record.peakHold;
     }
