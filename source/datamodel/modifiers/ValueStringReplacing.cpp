@@ -24,6 +24,11 @@ juce::String AlternativeValueStringReplacingElement::GetTextForValue (double val
     return strings.empty() ? inner->GetTextForValue (value) : strings[ClampToIndex (value, strings.size())];
 }
 
+juce::StringArray AlternativeValueStringReplacingElement::GetHierarchicalTextForValue (double value)
+{
+    return strings.empty() ? inner->GetHierarchicalTextForValue (value) : juce::StringArray (GetTextForValue (value));
+}
+
 double AlternativeValueStringReplacingElement::GetValue()
 {
     const auto value = inner->GetValue();
