@@ -26,6 +26,7 @@ struct FakeElement : SimpleBaseNumericDataModelElement
     juce::String GetName() override { return name; }
     double GetValue() override { return value; }
     bool IsEnabled() override { return enabled; }
+    bool IsEditable() override { return enabled && editable; }
     bool CanSetName() override { return nameRules != nullptr; }
     NameSetterPointer GetNameSetterData() override { return nameRules; }
     void SetGestureActive (bool begin) override { log.add (name + (begin ? " begin" : " end")); }
@@ -56,7 +57,7 @@ struct FakeElement : SimpleBaseNumericDataModelElement
     juce::StringArray& log;
     ElementRange range { 0, 1 };
     double value = 0, step = 0.01, defaultValue = 0;
-    bool enabled = true;
+    bool enabled = true, editable = true;
     std::vector<float> plot;
     std::function<juce::String (double)> toText;
     std::function<double (const juce::String&)> fromText;

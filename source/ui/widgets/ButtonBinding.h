@@ -16,16 +16,18 @@ public:
 
     bool IsLit() const { return element->IsEnabled() && id >= 0 && element->GetIndex() == unsigned (id); }
 
-    void Switch (bool on)
+    /** False when the element takes no such write. */
+    bool Switch (bool on)
     {
         const auto position = inGroup ? id : int (on);
-        if (position < 0)
-            return;
+        if (position < 0 || ! element->IsEditable())
+            return false;
 
         if (holds)
             element->SetIndex (unsigned (position));
         else
             WriteInGesture (*element, unsigned (position));
+        return true;
     }
 
     /** With the behaviour "Hold" the press is the gesture. */

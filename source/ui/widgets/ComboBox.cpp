@@ -55,8 +55,10 @@ private:
 
     void WriteChoice()
     {
-        if (const auto id = box.getSelectedId(); id > 0)
+        if (const auto id = box.getSelectedId(); id > 0 && element->IsEditable())
             WriteInGesture (*element, unsigned (id - 1));
+        else
+            ShowElement (valueChange);
     }
 
     ChoiceBinding element;

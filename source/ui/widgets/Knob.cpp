@@ -61,8 +61,6 @@ public:
         knob.onDragEnd = [this] { EndGesture(); };
         knob.onValueChange = [this] { WriteValue(); };
         AddFullSize (knob);
-
-        TakeRange(); // or the first value would be rounded to the steps that the knob is born with
         ShowElement();
     }
 
@@ -102,8 +100,8 @@ private:
 
     void ShowElement()
     {
+        TakeRange(); // or the value would be cut to the range and the steps that the knob had before
         knob.SetValueAndText (element->GetDisplayString(), float (element->GetValue()));
-        TakeRange();
         knob.SetResetValue (element->GetDefaultValue());
     }
 

@@ -76,6 +76,12 @@ public:
         constexpr int size = 496;
         control->setBounds (juce::Rectangle (screenWidth, screenHeight).withSizeKeepingCentre (size, size));
         control->SetShowValueText (false); // the label shows the element's own text
+        if (data.overlayType == Data::OverlayType::Slider)
+        {
+            // It has no other face than its text.
+            control->valueLabel.setBounds (control->getLocalBounds());
+            SetFontHeight (control->valueLabel, 60);
+        }
         binding.Refresh();
         addAndMakeVisible (*control);
         CloseOn (control->closeRequested);

@@ -162,13 +162,18 @@ public:
     ConnectablePlotter (const Data& data, const WidgetContext& context)
         : ConnectableComponent (data.name, context), look (data),
           lineWidth (std::max (0.0f, LimitCoordinate (data.lineWidth))),
-          area (LimitCoordinate (context.bounds.bounds.getWidth()),
-                LimitCoordinate (context.bounds.bounds.getHeight())),
-          lineFill (MakeFill (data.line)), areaFill (MakeFill (data.fill)),
-          history (data.history, { int (area.getWidth()), int (area.getHeight()) }),
           element (context.GetElement (data.dataHandle), [this] (int changes) { ShowElement (changes); })
     {
-        ShowElement (anyChange);
+    }
+
+    void resized() override
+    {
+        area = getLocalBounds().toFloat();
+        lineFill = MakeFill (look.line);
+        areaFill = MakeFill (look.fill);
+        history = { look.history, getLocalBounds() };
+        if (look.drawLine)
+            TakeLine (element->GetPlotData());
     }
 
     void paint (juce::Graphics& g) override
@@ -275,7 +280,7 @@ private:
     juce::Rectangle<float> area;
     juce::FillType lineFill, areaFill;
     juce::Path line, previousLine;
-    History history;
+    History history { look.history, {} };
     Binding<> element;
 };
 

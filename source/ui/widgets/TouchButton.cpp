@@ -17,7 +17,12 @@ public:
             toggle.SetDownImage (MakeFace (image));
 
         toggle.SetPartOfGroup (binding.inGroup);
-        toggle.valueChangedByUser.Connect (*this, [this] (bool on) { binding.Switch (on); });
+        toggle.valueChangedByUser.Connect (*this,
+                                           [this] (bool on)
+                                           {
+                                               if (! binding.Switch (on))
+                                                   ShowElement();
+                                           });
         toggle.gestureActive.Connect (*this, [this] (bool held) { binding.SetHeld (held); });
         AddFullSize (toggle);
         new FollowingTouchTarget (&toggle, this, {}); // deletes itself with this widget

@@ -27,11 +27,15 @@ public:
 
     ConnectableXYPad (const Data& data, const WidgetContext& context)
         : ConnectableComponent (data.name, context), handle (context.assets.GetImage (data.image)),
-          travelX (std::max (0.0f, context.bounds.bounds.getWidth() - 2 * halfWidth)),
-          travelY (std::max (0.0f, context.bounds.bounds.getHeight() - 2 * halfHeight)),
           x (context.GetElement (data.xPositionHandle), [this] (int) { MoveHandle(); }),
           y (context.GetElement (data.yPositionHandle), [this] (int) { MoveHandle(); })
     {
+    }
+
+    void resized() override
+    {
+        travelX = std::max (0.0f, float (getWidth()) - 2 * halfWidth);
+        travelY = std::max (0.0f, float (getHeight()) - 2 * halfHeight);
         MoveHandle();
     }
 
@@ -74,7 +78,7 @@ private:
     juce::Image handle;
     juce::Rectangle<int> handleArea;
     float halfWidth = float (handle.getWidth() / 2), halfHeight = float (handle.getHeight() / 2);
-    float travelX, travelY;
+    float travelX = 0, travelY = 0;
     Binding<> x, y;
 };
 

@@ -64,6 +64,22 @@ TEST_F (Desktop, AComboBoxListsTheTextsAndWritesTheChoice)
     EXPECT_EQ (box.getNumItems(), 0);
 }
 
+TEST_F (Desktop, NoControlShowsWhatItsElementRefuses)
+{
+    p.editable = false;
+    for (const auto* type : { "GuiButton", "Button" })
+    {
+        Show (type, "0 0 20 20").Click (10, 10);
+        EXPECT_EQ (Where (red), "0 0 20 20") << type;
+    }
+
+    MakeChoice (3);
+    Show ("GuiComboBox", "0 0 100 24");
+    Get<juce::ComboBox>().setSelectedId (3, juce::sendNotificationSync);
+    EXPECT_EQ (Get<juce::ComboBox>().getText(), "A");
+    EXPECT_EQ (model.TakeLog(), "");
+}
+
 TEST_F (Desktop, StripsAndLampsFollowTheirElement)
 {
     MakeChoice (4);
@@ -185,6 +201,21 @@ TEST_F (Desktop, AKnobWritesInsideAGesture)
     EXPECT_EQ (Where (red), "0 150 20 20");
 }
 
+TEST_F (Desktop, AKnobShowsAValueThatComesWithANewRange)
+{
+    p.enabled = false;
+    Show ("GuiKnob", "0 0 20 20");
+    p.enabled = true;
+    p.value = 0.4;
+    p.AnnounceChange();
+    EXPECT_EQ (Get<juce::Slider>().getValue(), 0.4);
+
+    MakeChoice (4);
+    p.value = 3;
+    p.AnnounceChange();
+    EXPECT_EQ (Get<juce::Slider>().getValue(), 3);
+}
+
 TEST_F (Desktop, AMeterUncoversItsBar)
 {
     const std::tuple<const char*, bool, double, const char*> cases[] {
@@ -206,6 +237,10 @@ TEST_F (Desktop, AMeterUncoversItsBar)
     Show ("Meter", "0 0 100 100", { { "peakHoldSize", 4 } });
     EXPECT_EQ (Where (red), "0 23 100 4");
     EXPECT_EQ (Where (green), "0 0 0 0");
+
+    // Between two pixels of the screen.
+    Show ("Meter", "5 5 100 100", { { "direction", "Right" } });
+    EXPECT_EQ (Where (green, 0.7f), "0 0 0 0");
 }
 
 TEST_F (Desktop, OnlyWhatChangedIsRepainted)
@@ -275,5 +310,27 @@ TEST_F (Desktop, AnXYPadWritesBothAxesInOneGesture)
 
     Show ("XYPad", "0 0 120 20").Click (60, 10);
     EXPECT_EQ (model.TakeLog(), "X begin, Y begin, X 0.500, X end, Y end");
+}
+
+TEST_F (Desktop, PadAndPlotterFillTheirShareOfThePage)
+{
+    const auto show = [this] (const char* type, const Json& changes = Json::object())
+    {
+        auto widget = Widget (type, "", changes);
+        widget.erase ("at");
+        widget["bounds"] = {
+            { "version", 1 },          { "acceptsHWFocus", "No" },       { "whenVisible", "Always" },
+            { "bounds", "0 0 0.5 1" }, { "boundsType", "Proportional" }, { "showWhenDataModelInvalid", "Show" }
+        };
+        Show (std::vector { widget }, 204, 102);
+    };
+
+    show ("XYPad");
+    page->Click (92, 10);
+    EXPECT_EQ (model.TakeLog(), "X begin, Y begin, X 1.000, Y 1.000, X end, Y end");
+
+    p.plot = { 0.25f, 0.25f, 0.25f, 0.25f };
+    show ("Plotter", { { "drawHistory", false } });
+    EXPECT_EQ (Where (blue), "1 75 75 2");
 }
 } // namespace

@@ -144,6 +144,12 @@ TEST_F (Touch, EveryKnobOverlayWritesAndCloses)
     }
 }
 
+TEST_F (Touch, ThePlainKnobOverlayIsTheTextOfItsValue)
+{
+    ShowOverlay ("KnobOverlay", { { "overlayType", "Slider" } });
+    EXPECT_NE (Where (white), "0 0 0 0");
+}
+
 TEST_F (Touch, AMenuOverlayWritesTheChoiceAndCloses)
 {
     MakeChoice (4);
