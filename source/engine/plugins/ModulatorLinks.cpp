@@ -10,8 +10,7 @@ namespace
 {
 using LinkModel = Ostrak::ModulationLinkModel;
 
-constexpr int numModes = 6, numShapers = 15;
-constexpr int scaledMode = 0, bipolarLinkMode = 1;
+constexpr int numModes = Ostrak::ModulationLink::reverseUnipolar + 1, numShapers = 15;
 
 /** Indices come from patches; one that no plug-in can have becomes -1. */
 int toIndex (int64_t stored) { return stored >= 0 && stored < 128 ? (int) stored : -1; }
@@ -69,7 +68,8 @@ VtoModulator::Link VtoModulator::addModulationLink (VtoPlugin* target, int param
     LinkModel description;
     description.parameter = parameter;
     description.output = output;
-    description.mode = target->isParameterBipolar (parameter) ? bipolarLinkMode : scaledMode;
+    description.mode =
+        target->isParameterBipolar (parameter) ? Ostrak::ModulationLink::bipolar : Ostrak::ModulationLink::scaled;
     return addLink (*target, description);
 }
 
