@@ -119,6 +119,15 @@ private:
     std::map<std::string, int> indices;
 };
 
+/** A parameter with mappings of its own is no macro. */
+void readMacroTargets (picojson::value const& json, IndexById const& ids, DefinedParameter& parameter)
+{
+    if (getMember (json, "m").is<picojson::null>())
+        for (auto const& id : textsOf (getElements (getMember (json, "M"))))
+            if (auto const target = ids.find (id))
+                parameter.macroTargets.push_back (*target);
+}
+
 int actionOf (picojson::value const& relation)
 {
     auto const& full = getMember (relation, "full");
@@ -126,6 +135,16 @@ int actionOf (picojson::value const& relation)
                        : full.get<bool>() ? ParameterRelation::tellValue
                                           : ParameterRelation::tellValueAndUpdate;
     return getMemberOr (relation, "mode", byFull);
+}
+
+void readRelation (picojson::value const& json, IndexById const& ids, std::vector<DefinedParameter>& parameters)
+{
+    auto const source = ids.find (textOf (json, "src"));
+    auto const destination = ids.find (textOf (json, "dst"));
+
+    if (source && destination)
+        parameters[(size_t) *source].relations.push_back (
+            { *destination, actionOf (json), getMemberOr (json, "delay", 0), getMemberOr (json, "endEdit", false) });
 }
 } // namespace
 
@@ -185,22 +204,11 @@ bool ParametersDefinition::read (std::string const& json)
             Ostrak::showAlert ("Error", "Error parsing parameter:" + parameters[i].name);
         }
 
-        if (getMember (objects[i], "m").is<picojson::null>())
-            for (auto const& id : textsOf (getElements (getMember (objects[i], "M"))))
-                if (auto const target = ids.find (id))
-                    parameters[i].macroTargets.push_back (*target);
+        readMacroTargets (objects[i], ids, parameters[i]);
     }
 
     for (auto const& relation : getElements (getMember (root, "pr")))
-    {
-        auto const source = ids.find (textOf (relation, "src"));
-        auto const destination = ids.find (textOf (relation, "dst"));
-
-        if (source && destination)
-            parameters[(size_t) *source].relations.push_back ({ *destination, actionOf (relation),
-                                                                getMemberOr (relation, "delay", 0),
-                                                                getMemberOr (relation, "endEdit", false) });
-    }
+        readRelation (relation, ids, parameters);
 
     pages.clear();
     for (auto const& page : getElements (getMember (root, "pg")))
