@@ -109,7 +109,7 @@ void TouchLookAndFeel::DrawImageBackground (Graphics& g, int shape, Area bounds,
         // Outlines
         case 1: return g.drawRect (bounds);
         case 2: return g.drawEllipse (box.reduced (0.5f), 1);
-        case 3:
+        case BackgroundShape::roundedOutline:
         case 8: return DrawPixelOutline (g, box, corner);
         case 4: return g.drawRoundedRectangle (box.reduced (1), corner, 2);
         case 5: return DrawPixelOutline (g, box.reduced (10), corner);
@@ -124,9 +124,9 @@ void TouchLookAndFeel::DrawImageBackground (Graphics& g, int shape, Area bounds,
         }
 
         // Fills
-        case 9: return g.fillAll();
+        case BackgroundShape::filled: return g.fillAll();
         case 10: return g.fillEllipse (box);
-        case 11:
+        case BackgroundShape::rounded:
         case 14: return g.fillRoundedRectangle (box, corner);
         case 12: return FillWithCorners (g, box, topRight | bottomRight);
         case 13: return FillWithCorners (g, box, topLeft | bottomLeft);
