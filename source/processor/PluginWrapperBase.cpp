@@ -1,5 +1,7 @@
 #include "processor/PluginWrapperBase.h"
 
+#include "wrapper/ConstructorTaskList.h"
+
 void MessageLoopHold::HoldMessageLoop()
 {
     // A loop that has stopped delivers nothing any more, and would never grant the lock.

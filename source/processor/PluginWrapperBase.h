@@ -1,7 +1,6 @@
 #pragma once
 
 #include "processor/EditorAccess.h"
-#include "wrapper/ConstructorTaskList.h"
 #include "wrapper/Settings.h"
 #include "wrapper/VortoPlugin.h"
 #include "wrapper/threading/AudioThread.h"
