@@ -156,7 +156,6 @@ void Layer::destroyMembers()
 
 void Layer::start()
 {
-    lastPitch = 0;
     notes = {};
     residual = {};
     VtoLayer::start();

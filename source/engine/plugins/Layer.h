@@ -36,7 +36,6 @@ public:
     LayerSettings settings;
     NoteCounts notes;
     LinearRamp channelBend[16];             // semitones
-    float lastPitch = 0;                    // where the glide of a monophonic line stands
     std::atomic<bool> monophonic { false }; // the polyphony in force is 1, by setting or by parameter
     std::atomic<VtoModulator*> mainEnvelope { nullptr };
     std::string clonedFrom;

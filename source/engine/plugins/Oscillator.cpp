@@ -115,6 +115,7 @@ void VtoOsc::start()
 {
     VtoPlugin::start();
     lastNote = noNote;
+    lastGlide = 0;
 }
 
 void VtoOsc::quantizeParameter (int index, float& value)
@@ -294,19 +295,18 @@ void VtoOsc::OscVoice::beginNote (uint8_t newKey, bool forceGlide)
 
 void VtoOsc::OscVoice::startPortamento (uint8_t newKey, bool force)
 {
-    auto* layer = osc.layer;
+    auto const* layer = osc.layer;
     uint8_t const from = std::exchange (osc.lastNote, newKey);
+    float const leftOfGlide = std::exchange (osc.lastGlide, 0.0f);
 
     if (! force && layer != nullptr && layer->settings.portamentoIsLegato && layer->notes.held <= 1)
     {
-        // What was left of the last glide is not sounding, so the next one must not start from it.
         glide = {};
-        layer->lastPitch = 0;
         return;
     }
 
     auto const interval = from == noNote ? 0.0f : (float) (from - newKey);
-    glideFrom (interval + (layer != nullptr && layer->monophonic ? layer->lastPitch : glide.value), interval);
+    glideFrom (interval + (layer != nullptr && layer->monophonic ? leftOfGlide : glide.value), interval);
 }
 
 void VtoOsc::OscVoice::glideFrom (float semitones, float interval)
@@ -328,7 +328,7 @@ void VtoOsc::OscVoice::rememberGlide()
     auto const* line = static_cast<VtoVoice*> (parent);
 
     if (osc.layer != nullptr && osc.layer->monophonic && line != nullptr && ! line->isFadingOut() && ! line->finished)
-        osc.layer->lastPitch = glide.value;
+        osc.lastGlide = glide.value;
 }
 
 } // namespace Vto

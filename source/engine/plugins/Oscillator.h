@@ -67,6 +67,7 @@ public:
 
     OscSettings oscSettings;
     uint8_t lastNote = noNote; // where the next glide starts
+    float lastGlide = 0;       // how far a monophonic line still is from that note, in semitones
 
 private:
     static constexpr uint8_t noNote = 255;
