@@ -90,6 +90,7 @@ public:
     struct Residual
     {
         float left = 0, right = 0, gain = 0, step = 0;
+        float share() const { return gain * gain * gain; } // that is heard of it
     } residual;
 
     void handleMidiEvent (VstMidiEvent& event, bool throughPlayers);

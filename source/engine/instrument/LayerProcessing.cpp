@@ -288,9 +288,8 @@ bool Layer::addResidual (float** out, int frames)
 
     for (int i = 0; i < frames && residual.gain > 0; ++i, residual.gain += residual.step)
     {
-        float const gain = residual.gain * residual.gain * residual.gain;
-        out[0][i] += residual.left * gain;
-        out[1][i] += residual.right * gain;
+        out[0][i] += residual.left * residual.share();
+        out[1][i] += residual.right * residual.share();
     }
 
     if (residual.gain <= 0)

@@ -120,7 +120,8 @@ void LayerVoice::handOverToResidual (float step)
         return;
 
     auto& residual = layer.residual;
-    residual = { residual.left * residual.gain + lastLeft, residual.right * residual.gain + lastRight, 1, -step };
+    float const share = residual.share();
+    residual = { residual.left * share + lastLeft, residual.right * share + lastRight, 1, -step };
 }
 
 void LayerVoice::resetFade()

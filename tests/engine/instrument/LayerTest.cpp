@@ -156,6 +156,20 @@ TEST (Layer, ANoteCutFromAChordLeavesOnlyItsOwnLastSample)
     EXPECT_NEAR (chord.render (tick)[0], lower.render (tick)[0] + last, 1e-5);
 }
 
+TEST (Layer, ANoteCutWhileAnotherDecaysDoesNotRaiseIt)
+{
+    OneLayer rig (R"("fastVoiceStealing":true)");
+    rig.press (c);
+    rig.render (2 * tick);
+    rig.release (c);
+    float const decayed = rig.render (64).back();
+    ASSERT_GT (std::abs (decayed), 0.01f);
+
+    rig.press (e);
+    rig.release (e); // before it sounds
+    EXPECT_NEAR (rig.render (1)[0], decayed, std::abs (decayed) / 20);
+}
+
 TEST (Layer, PansWhileItsNoteSounds)
 {
     for (bool const ofTheLayer : { true, false })
@@ -260,6 +274,20 @@ TEST (Layer, GlidesFromKeyToKey)
         rig.render (rig.rate / 4);
         EXPECT_NEAR (rig.heardKey(), 84, 0.01);
     }
+}
+
+TEST (Layer, ANoteWithoutAGlideLeavesNothingToGlideOnFrom)
+{
+    OneLayer rig (R"("polyphony":1)");
+    rig.osc->setParameter (VtoOsc::portamento, 1);
+    rig.play ({ 60, 84 }); // which breaks off on its way
+    rig.osc->setParameter (VtoOsc::portamento, 0);
+    rig.play ({ 72 });
+
+    rig.osc->setParameter (VtoOsc::portamento, 1);
+    rig.press (84);
+    rig.render (rig.rate * 195 / 1000);
+    EXPECT_NEAR (rig.heardKey (rig.rate / 100), 78, 0.1);
 }
 
 TEST (Layer, AllPitchControlsAddUp)
