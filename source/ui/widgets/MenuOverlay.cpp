@@ -4,7 +4,7 @@
 #include "datamodel/DataModelToMenuItem.h"
 #include "ui/widgets/TouchWidget.h"
 
-/** A full-height menu of the choices that an element has when the page is built. */
+/** A full-height menu of the choices of an element. */
 class TouchConnectableMenuOverlay : public TouchConnectableOverlay
 {
 public:
@@ -21,8 +21,9 @@ public:
 
     TouchConnectableMenuOverlay (const Data& data, const WidgetContext& context)
         : TouchConnectableOverlay (data.name, context),
-          element (context.GetElement (data.handleName), [this] (int) { view.SetSelectedItemId (GetSelectedId()); })
+          element (context.GetElement (data.handleName), [this] (int changes) { ShowElement (changes); })
     {
+        UpdateChoices (texts, *element);
         view.SetMenu (MakeMenu());
         view.itemChosen.Connect (&TouchConnectableMenuOverlay::OnEntryChosen, this);
         CloseOn (view.closeRequested);
@@ -32,6 +33,15 @@ public:
 
 private:
     int GetSelectedId() const { return int (element->GetIndex() + 1); }
+
+    void ShowElement (int changes)
+    {
+        // Some elements get their texts only when the page stands.
+        if ((changes & choicesChange) && UpdateChoices (texts, *element))
+            view.SetMenu (MakeMenu());
+        else
+            view.SetSelectedItemId (GetSelectedId());
+    }
 
     std::shared_ptr<Menu> MakeMenu() const
     {
@@ -52,6 +62,7 @@ private:
     }
 
     TouchMenuOverlay view;
+    juce::StringArray texts;
     ChoiceBinding element;
 };
 

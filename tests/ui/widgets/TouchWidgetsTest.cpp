@@ -163,6 +163,16 @@ TEST_F (Touch, AMenuOverlayWritesTheChoiceAndCloses)
     EXPECT_EQ (TakeActions(), "close");
 }
 
+TEST_F (Touch, AMenuOverlayListsWhatItsElementOffersLater)
+{
+    p.enabled = false;
+    ShowOverlay ("MenuOverlay");
+    p.enabled = true;
+    MakeChoice (4);
+    p.AnnounceChange();
+    EXPECT_EQ (Get<TouchList>().GetNumRows(), 4);
+}
+
 TEST_F (Touch, ANumericOverlayWritesThroughTheTextsOfItsElement)
 {
     GiveNumericInput (20, 20000, 1, " Hz");
