@@ -68,6 +68,11 @@ public:
         setParameter (learnMax, 0);
     }
 
+    bool letsNotesRing() override
+    {
+        return getParameter (filtersNoteOffs) > 0.5f && getParameter (filtersNoteOns) <= 0.5f;
+    }
+
     struct Voice : MidiPlayerVoice
     {
         explicit Voice (MidiNoteFilter* f) : MidiPlayerVoice (f), filter (*f), settings (f->settings) {}

@@ -112,31 +112,14 @@ bool NoteListPlayer::NoteListVoice::handleNoteOn (VstMidiEvent const& event)
     if (isTaken && noteList.noteOn (note, velocityOf (event)))
         firstNoteArrived();
 
-    bool const passes = ! isTaken || noteList.passesNoteOn();
-    auto& open = openNotes[channelOf (event)][note];
-
-    if (passes)
-        open.oneWentOn = true;
-    else
-        ++open.numSwallowed;
-
-    return passes;
+    return ! isTaken || noteList.passesNoteOn();
 }
 
-// Whatever the latch mode has become meanwhile, a note that went on gets its note-off.
 bool NoteListPlayer::NoteListVoice::handleNoteOff (VstMidiEvent const& event)
 {
     auto const note = keyOf (event);
     noteList.setKeyVelocity (note, 0);
-
-    bool const passes = ! running || noteList.noteOff (note);
-    auto& open = openNotes[channelOf (event)][note];
-
-    if (std::exchange (open.oneWentOn, false) || open.numSwallowed == 0)
-        return true;
-
-    --open.numSwallowed;
-    return passes;
+    return ! running || noteList.noteOff (note);
 }
 
 } // namespace Vto

@@ -80,19 +80,11 @@ protected:
     bool running = false;
 
 private:
-    /** The note-ons of one key whose note-offs have yet to come. A player before this may end them all with one. */
-    struct OpenNotes
-    {
-        uint8_t numSwallowed = 0;
-        bool oneWentOn = false;
-    };
-
     void handleShiftParameter (int which, float value);
     bool handleNoteOn (VstMidiEvent const& event);
     bool handleNoteOff (VstMidiEvent const& event);
 
     TickClock clock;
-    OpenNotes openNotes[numMidiChannels][numKeys];
 };
 
 } // namespace Vto

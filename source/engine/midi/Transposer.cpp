@@ -41,7 +41,8 @@ public:
     {
         explicit Voice (MidiTransposer* t) : MidiPlayerVoice (t), player (*t) {}
 
-        // Unlike the scale transposer it keeps no record: a note-off moves by the amount of its own moment.
+        // Unlike with the scale transposer a note-off moves by the amount of its own moment. The note that it then
+        // misses ends all the same, as every note that got past a player.
         bool handleMidiEvent (VstMidiEvent& event) override
         {
             if (isNote (event))

@@ -13,11 +13,13 @@ struct MidiMessage
     bool isNoteOn() const { return kind() == 0x90 && bytes[2] > 0; }
     bool isNoteOff() const { return kind() == 0x80 || (kind() == 0x90 && bytes[2] == 0); }
     bool isController() const { return kind() == 0xb0; }
-    bool isPedalRelease() const { return isController() && bytes[1] == 64 && bytes[2] < 64; }
+    bool isPedalPress() const { return isPedal() && bytes[2] >= 64; }
+    bool isPedalRelease() const { return isPedal() && bytes[2] < 64; }
     bool isAllNotesOff() const { return isController() && (bytes[1] == 120 || bytes[1] == 123); }
     bool endsNotes() const { return isNoteOff() || isPedalRelease() || isAllNotesOff(); }
 
 private:
     uint8_t kind() const { return bytes[0] & 0xf0; }
+    bool isPedal() const { return isController() && bytes[1] == 64; }
 };
 } // namespace Vto

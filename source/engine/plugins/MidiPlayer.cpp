@@ -44,7 +44,6 @@ bool VtoMidiPlayer::pass (VstMidiEvent& event)
     followBypass();
 
     uint8_t const asItCame[] { event.midiData[0], event.midiData[1], event.midiData[2] };
-    bool const endsUnheardNote = MidiMessage { asItCame }.isNoteOff() && unheard.removeNoteOffFor (asItCame);
     bool passes = true;
 
     if (bypassed)
@@ -52,23 +51,18 @@ bool VtoMidiPlayer::pass (VstMidiEvent& event)
     else
         passes = handleMidiEvent (event);
 
-    // A note that passes as it came is ended by whoever played it.
-    bool const isRewritten = event.midiData[0] != asItCame[0] || event.midiData[1] != asItCame[1];
+    if (bypassed || ! MidiMessage { asItCame }.isNoteOn() || ! letsNotesRing())
+        passes = passed.follow (asItCame, event.midiData, passes, due);
 
     if (passes)
-        noteSent (event.midiData, isRewritten);
-
-    if (endsUnheardNote && (isRewritten || ! passes))
-        due.add (asItCame);
+        noteSent (event.midiData, false);
 
     return passes;
 }
 
 void VtoMidiPlayer::passBypassed (VstMidiEvent const& event)
 {
-    if (MidiMessage const message { event.midiData }; message.isNoteOn())
-        unheard.addNoteOffFor (event.midiData);
-    else if (message.isNoteOff())
+    if (MidiMessage { event.midiData }.isNoteOff())
         forEachActiveVoice ([&] (VtoVoice& v) { static_cast<MidiPlayerVoice&> (v).noteOffWhileBypassed (event); });
 }
 
@@ -179,6 +173,7 @@ void MidiPlayerRack::memberLeaves (VtoMidiPlayer& player)
     auto const next = (size_t) (std::find (players.begin(), players.end(), &player) - players.begin()) + 1;
 
     player.releaseNotes();
+    player.passed.releaseMoved (player.due);
 
     for (VstMidiEvent event; player.due.take (event);)
         if (processMidiEvent (event, next))

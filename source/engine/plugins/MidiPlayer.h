@@ -1,7 +1,7 @@
 // The two kinds of plug-in without audio: MIDI players, with their rack, and utilities.
 #pragma once
 
-#include "engine/plugins/NoteReleases.h"
+#include "engine/plugins/PassedNotes.h"
 #include "engine/plugins/Plugin.h"
 #include "engine/plugins/Rack.h"
 
@@ -11,7 +11,7 @@ namespace Vto
 {
 
 /** When a player is bypassed or removed, its rack ends the notes that the player began, and drops what else waits.
-    A note that began during a bypass ends with its key, whatever the player makes of the note-off. */
+    A note that got past it ends with its key, whatever the player makes of the note-off. */
 class VtoMidiPlayer : public VtoPlugin, public Ostrak::MidiEventsScheduler
 {
 public:
@@ -43,6 +43,9 @@ protected:
     /** Ends the notes that it began, and drops what else waits. Rendering thread, or under a RenderHold. */
     void releaseNotes();
 
+    /** True while it is set to keep note-offs from notes that it lets through: those are to ring on. */
+    virtual bool letsNotesRing() { return false; }
+
 private:
     friend class MidiPlayerRack;
 
@@ -53,8 +56,8 @@ private:
 
     std::atomic<bool> queueIsStale { false };
     NoteReleases sounding; // what its own notes will need
-    NoteReleases unheard;  // what the notes will need that passed while it was bypassed
-    NoteReleases due;      // what goes out next, also while bypassed
+    PassedNotes passed;
+    NoteReleases due; // what goes out next, also while bypassed
 };
 
 class VtoMidiPlayer::MidiPlayerVoice : public VtoVoice

@@ -10,10 +10,7 @@ namespace
 struct Player
 {
     std::string type, program = {};
-
-    /** Three treat a note-off by the values of its own moment, which stored patches may count on. Of theirs only
-        these move, and only while no key is down. */
-    std::vector<std::string> movedBetweenNotes = {};
+    std::set<std::string> fixed = {}; // parameters that do not move
 };
 
 Player const players[] {
@@ -30,16 +27,15 @@ Player const players[] {
     { "@MidiSequencer", R"("midifile":")" SPINDRA_SOURCE_DIR R"(/tests/engine/midi/TwoVoices.mid")" },
     { "@MidiStepAnimator", R"("steps":[{"noteType":0.33,"duration":1},{"noteType":0.83},{"noteType":0.5,"arpType":0.8},
                                        {"noteType":0.67},{},{"noteType":1,"arpType":0.8,"stutterRate":1}])" },
-    { "@MidiChannelFilter", {}, { "Ch1", "Ch2" } },
-    { "@MidiNoteFilter", R"("pluginSettings":{"hasAutoNoteBase":true})", { "Note min", "Note max" } },
-    { "@MidiTransposer", {}, { "Amount" } },
+    { "@MidiChannelFilter" },
+    { "@MidiNoteFilter", R"("pluginSettings":{"hasAutoNoteBase":true})", { "Note on", "Note off" } }, // let notes ring
+    { "@MidiTransposer" },
 };
 
 class Session : public PlayerBench
 {
 public:
-    Session (Player const& played, unsigned seed)
-        : PlayerBench (played.type), movedBetweenNotes (played.movedBetweenNotes), random (seed)
+    Session (Player const& played, unsigned seed) : PlayerBench (played.type), fixed (played.fixed), random (seed)
     {
         load (played.program);
 
@@ -66,10 +62,9 @@ public:
             reloadPlayer();
         else if (choice < 79)
             player.setParameter (VtoPlugin::bypass, below (4) != 0 ? 1 : 0);
-        else if (movedBetweenNotes.empty())
-            player.setParameter (1 + below (player.getNumParameters() - 1), anyValue());
-        else if (choice < 82)
-            moveBetweenNotes();
+        else if (int const index = 1 + below (player.getNumParameters() - 1);
+                 fixed.count (player.getParameterName (index)) == 0)
+            player.setParameter (index, anyValue());
     }
 
     void letGo()
@@ -110,16 +105,20 @@ public:
 
     using Key = std::pair<int, int>; // channel, number
 
+    /** A pedal counts as one more key. */
     std::set<Key> sounding() const
     {
         std::set<Key> keys;
 
-        for (auto const& [frame, status, number, velocity] : heard)
+        for (auto const& [frame, status, number, value] : heard)
         {
-            if (status >> 4 == 9 && velocity > 0)
-                keys.insert ({ status & 15, number });
-            else if (status < 0xa0)
-                keys.erase ({ status & 15, number });
+            bool const isPedal = status >> 4 == 0xb && number == 64;
+            Key const key { status & 15, isPedal ? 128 : number };
+
+            if (isPedal ? value >= 64 : status >> 4 == 9 && value > 0)
+                keys.insert (key);
+            else if (isPedal || status < 0xa0)
+                keys.erase (key);
         }
         return keys;
     }
@@ -132,14 +131,6 @@ private:
     {
         for (auto const& [status, note, velocity] : std::exchange (posted, {}))
             send (status, note, velocity);
-    }
-
-    void moveBetweenNotes()
-    {
-        letGo();
-
-        for (auto const& name : movedBetweenNotes)
-            set ({ { name, anyValue() } });
     }
 
     void toggleKey (Key key)
@@ -160,7 +151,7 @@ private:
             player.finishLoading (0); // with a new voice
     }
 
-    std::vector<std::string> const movedBetweenNotes;
+    std::set<std::string> const fixed;
     std::mt19937 random;
     std::set<Key> keysDown;
     Messages posted;

@@ -62,6 +62,41 @@ TEST (NoteTools, PassChangeOrSwallow)
         EXPECT_EQ (PlayerBench (c.type, c.values, c.settings).through (c.in), c.out) << "case " << &c - cases;
 }
 
+TEST (NoteTools, ANoteEndsWithItsKeyThoughAValueHasMovedMeanwhile)
+{
+    Message const on { 0x90, 60, 9 }, off { 0x80, 60, 9 }, pedalDown { 0xb0, 64, 127 }, pedalUp { 0xb0, 64, 0 };
+
+    struct
+    {
+        std::string type;
+        Values before, after;
+        Message press, release;
+        Messages heard;
+    } const cases[] {
+        { "@MidiChannelFilter", {}, { { "Ch1", 0 } }, on, off, { on, off } },
+        { "@MidiChannelFilter", {}, { { "Ch1", 0 } }, pedalDown, pedalUp, { pedalDown, pedalUp } },
+        { "@MidiCCFilter", {}, { { "CC", 0.505f } }, pedalDown, pedalUp, { pedalDown, pedalUp } },
+        { "@MidiNoteFilter", {}, { { "Note max", 0 } }, on, off, { on, off } },
+        { "@MidiNoteFilter", { { "Note on", 0 }, { "Note max", 0 } }, {}, on, off, { on } }, // set to let notes ring
+        { "@MidiTransposer",
+          { { "Amount", 0.75f } },
+          { { "Amount", 0.5f } },
+          on,
+          off,
+          { { 0x90, 72, 9 }, off, { 0x80, 72, 9 } } },
+    };
+
+    for (auto const& c : cases)
+    {
+        PlayerBench bench (c.type, c.before);
+        bench.send (c.press[0], c.press[1], c.press[2]);
+        bench.set (c.after);
+        bench.send (c.release[0], c.release[1], c.release[2]);
+        bench.run (1);
+        EXPECT_EQ (bench.take(), c.heard) << "case " << &c - cases;
+    }
+}
+
 TEST (NoteTools, ShowTheirValues)
 {
     struct
