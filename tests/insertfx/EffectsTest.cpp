@@ -273,6 +273,10 @@ TEST (Compressors, PeakHoldMakesAStaircase)
     InsertFx::CompressorUtilPeakHold (record, levels);
     EXPECT_EQ (std::vector (levels.begin(), levels.begin() + 10),
                (std::vector { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 0.6f, 0.6f, 0.6f, 0.6f, 0.2f }));
+
+    InsertFx::MonoBlock silence {};
+    InsertFx::CompressorUtilPeakHold (record, silence);
+    EXPECT_EQ (silence, InsertFx::MonoBlock {});
 }
 
 TEST (LoFi, ClipperAndWordLengths)

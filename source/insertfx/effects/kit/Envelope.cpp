@@ -11,6 +11,10 @@ MonoBlock linkedLevel (const StereoBlock& block)
 
 void CompressorUtilPeakHold (CompressorUtilEnvelope& record, MonoBlock& levels)
 {
+    // Digital silence has no later peak that would end the hold.
+    if (std::all_of (levels.begin(), levels.end(), [] (float level) { return level == 0.0f; }))
+        record.peakMax = record.peakHold = 0.0f;
+
     for (float& level : levels)
     {
         const bool falls = level < record.peakPrev;
@@ -22,7 +26,7 @@ void CompressorUtilPeakHold (CompressorUtilEnvelope& record, MonoBlock& levels)
         if (falls && ! record.peakFell)
             record.peakHold = record.peakMax;
 
-        // Silence between two sounds still counts as the fall, else the second would begin at the peak of the first.
+        // Equal levels go on with a fall, else a signal that is held for some samples would never get a lower peak.
         record.peakFell = falls || (record.peakFell && level == record.peakPrev);
         record.peakPrev = level;
         level = record.peakHold;
