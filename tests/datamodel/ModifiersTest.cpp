@@ -152,6 +152,10 @@ TEST_F (Modifiers, NamesAndTypedTexts)
     EXPECT_EQ (Get ("WithSuffix[ Hz]/P")->GetValueForText ("3"), 3);
     EXPECT_EQ (Get ("DisplayValue[%g]/P")->GetValueForText ("880 Hz"), 880);
 
+    const auto mirrored = Get ("Invert/P");
+    mirrored->SetValue (mirrored->GetValueForText ("0.4"));
+    EXPECT_EQ (mirrored->GetDisplayString(), "0.40");
+
     p.texts = { "A|1" };
     EXPECT_EQ (Get ("WithPrefix[x]/P")->GetHierarchicalTextForValue (0).joinIntoString ("|"), "A|x1");
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Modifiers that map values. None of them maps the texts of its inner element.
+// Modifiers that map values. Their texts are those of the inner element, so a typed one must mean there what it says.
 
 #include "datamodel/Modifiers.h"
 
@@ -40,6 +40,7 @@ public:
     using FixedDelegatingElement::FixedDelegatingElement;
 
     double GetDefaultValue() override { return Mirror (inner->GetDefaultValue()); }
+    double GetValueForText (juce::String text) override { return Mirror (inner->GetValueForText (text)); }
     double GetValue() override { return Mirror (inner->GetValue()); }
     void SetValue (double value) override { FixedDelegatingElement::SetValue (Mirror (value)); }
 
