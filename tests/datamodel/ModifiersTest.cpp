@@ -160,6 +160,26 @@ TEST_F (Modifiers, NamesAndTypedTexts)
     EXPECT_EQ (Get ("WithPrefix[x]/P")->GetHierarchicalTextForValue (0).joinIntoString ("|"), "A|x1");
 }
 
+TEST_F (Modifiers, TakeNumbersInTheUnitThatTheyShow)
+{
+    for (const auto& [path, typed, value] : { std::tuple ("AsDB/P", "-50", 0.5),
+                                              { "AsDBFromGain/P", "-20.0dB", 0.1 },
+                                              { "AsDBFromGain/P", "-INF dB", 0 } })
+    {
+        EXPECT_TRUE (Get (path)->HasValueForText());
+        EXPECT_DOUBLE_EQ (Get (path)->GetValueForText (typed), value) << path;
+    }
+
+    for (const auto& [path, minimum, step] :
+         { std::tuple ("AsDB/P", -100, 1), { "DisplayValue[%.1f dB]/AffineMap[200,-60]/P", -60, 2 } })
+    {
+        const auto entry = Get (path)->GetNumericInputDisplayData();
+        ASSERT_NE (entry, nullptr) << path;
+        EXPECT_EQ (entry->GetMinimum(), minimum);
+        EXPECT_NEAR (entry->GetFineStep(), step, 1e-9);
+    }
+}
+
 TEST_F (Modifiers, DecibelsNeedAFittingRange)
 {
     Heard<> level (Get ("AsDB/P"));

@@ -1,5 +1,6 @@
 #include "datamodel/modifiers/TextModifiers.h"
 
+#include "datamodel/plugin/PluginNumericInputDisplayData.h"
 #include "wrapper/Decibels.h"
 
 #include <fmt/printf.h>
@@ -73,9 +74,28 @@ juce::String DisplayValueElement::GetTextForValue (double value)
     }
 }
 
+ElementInterface::NumericInputPointer DisplayValueElement::GetNumericInputDisplayData()
+{
+    return std::make_shared<PluginNumericInputDisplayData> (*this);
+}
+
 juce::String AsDBElement::GetTextForValue (double value)
 {
     return mode == Mode::Gain ? FormatLinearGain (float (value), true) : juce::String (100 * value - 100, 1) + "dB";
+}
+
+double AsDBElement::GetValueForText (juce::String text)
+{
+    if (! text.containsAnyOf ("0123456789")) // "-INF dB"
+        return 0;
+
+    const auto level = text.getDoubleValue();
+    return mode == Mode::Gain ? std::pow (10, level / 20) : (level + 100) / 100;
+}
+
+ElementInterface::NumericInputPointer AsDBElement::GetNumericInputDisplayData()
+{
+    return std::make_shared<PluginNumericInputDisplayData> (*this);
 }
 
 bool AsDBElement::IsEnabled()

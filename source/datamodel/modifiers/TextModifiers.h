@@ -50,6 +50,7 @@ public:
     juce::StringArray GetHierarchicalTextForValue (double value) override { return { GetTextForValue (value) }; }
     bool HasTextForValue() override { return true; }
     bool HasValueForText() override { return true; }
+    NumericInputPointer GetNumericInputDisplayData() override;
 
 private:
     const std::string format;
@@ -69,6 +70,9 @@ public:
 
     juce::String GetDisplayString() override { return GetTextForValue (GetValue()); }
     juce::String GetTextForValue (double) override;
+    double GetValueForText (juce::String) override;
+    bool HasValueForText() override { return true; }
+    NumericInputPointer GetNumericInputDisplayData() override;
     bool IsEnabled() override;
 
     Mode mode = Mode::Scale;

@@ -68,7 +68,8 @@ PluginNumericInputDisplayData::PluginNumericInputDisplayData (ElementInterface& 
     {
         const auto numberAt = [&] (double value) { return GetValueForText (parameter.GetTextForValue (value)); };
         const auto increment = parameter.GetIncrement (coarse);
-        const auto step = beginsInfinite ? maximum - numberAt (range.max - increment) : numberAt (increment) - minimum;
+        const auto step =
+            beginsInfinite ? maximum - numberAt (range.max - increment) : numberAt (range.min + increment) - minimum;
         return step != 0 ? step : 1 / std::pow (10.0, place);
     };
 
