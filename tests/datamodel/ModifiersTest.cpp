@@ -256,6 +256,7 @@ TEST_F (Modifiers, APageGivesLiveElementsItsTextsAtEveryLevel)
     EXPECT_EQ (list->GetValue(), 1);
     EXPECT_EQ (around->GetDisplayString() + list->GetTextForValue (-1) + list->GetTextForValue (7), "B!AC");
     EXPECT_EQ (Get ("P")->GetHierarchicalTextForValue (2).joinIntoString ("|"), "C");
+    EXPECT_EQ (std::pair (Get ("P")->GetValueForText ("C"), Get ("P")->GetValueForText ("5")), std::pair (2.0, 1.0));
     EXPECT_EQ (Get ("Q")->GetDisplayString(), "x");
     EXPECT_FALSE (Get ("P").IsSameElement (p.shared_from_this(), ResolveMode::ThroughModifiers));
     EXPECT_TRUE (Get ("P").IsSameElement (p.shared_from_this(), ResolveMode::ThroughAll));

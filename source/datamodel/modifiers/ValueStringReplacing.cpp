@@ -24,6 +24,16 @@ juce::String AlternativeValueStringReplacingElement::GetTextForValue (double val
     return strings.empty() ? inner->GetTextForValue (value) : strings[ClampToIndex (value, strings.size())];
 }
 
+/** A text that is none of the list's is left to the inner element. */
+double AlternativeValueStringReplacingElement::GetValueForText (juce::String text)
+{
+    if (const auto entry = std::find (strings.begin(), strings.end(), text); entry != strings.end())
+        return double (entry - strings.begin());
+
+    const auto value = inner->GetValueForText (text);
+    return strings.empty() ? value : ElementValueToIndex (*inner, unsigned (strings.size()), value);
+}
+
 juce::StringArray AlternativeValueStringReplacingElement::GetHierarchicalTextForValue (double value)
 {
     return strings.empty() ? inner->GetHierarchicalTextForValue (value) : juce::StringArray (GetTextForValue (value));

@@ -20,6 +20,7 @@ public:
     double GetDefaultValue() override { return strings.empty() ? inner->GetDefaultValue() : 0; }
     juce::String GetDisplayString() override;
     juce::String GetTextForValue (double) override;
+    double GetValueForText (juce::String) override;
     juce::StringArray GetHierarchicalTextForValue (double) override;
     double GetValue() override;
     void SetValue (double) override;
