@@ -1,6 +1,7 @@
 // The last piece that went through a voice, for other voices to read later in the same pass.
 #pragma once
 
+#include "engine/framework/Finite.h"
 #include "engine/plugins/Plugin.h"
 
 namespace Vto
@@ -20,7 +21,8 @@ struct VoiceTapPoints
 
     virtual ~VoiceTapPoints() = default;
 
-    /** The frames land where the call stands in the piece; those that don't fit are left out. */
+    /** The frames land where the call stands in the piece; those that don't fit are left out. A reader that runs first
+        closes a loop, so only finite samples are kept. */
     void write (size_t tap, float const* left, float const* right, int frames)
     {
         auto& to = taps[tap];
@@ -29,8 +31,8 @@ struct VoiceTapPoints
 
         if (count > 0)
         {
-            std::copy_n (left, count, to.left.begin() + first);
-            std::copy_n (right, count, to.right.begin() + first);
+            std::transform (left, left + count, to.left.begin() + first, Ostrak::finiteOrZero<float>);
+            std::transform (right, right + count, to.right.begin() + first, Ostrak::finiteOrZero<float>);
         }
     }
 

@@ -252,6 +252,13 @@ TEST (NamedInput, FallsSilentWithASourceThatNoLongerRuns)
     }
 }
 
+TEST (NamedInput, DropsWhatIsNotFiniteFromALoopWithItsSource)
+{
+    Rig rig ({ namedIn ("In", "Out", R"(,"parameters":[1,0,0,0.5])"), namedOut ("Out") });
+    rig.render (rig.tick, NAN);
+    EXPECT_NEAR (rig.settled (1), 1, 1e-4);
+}
+
 TEST (NamedInput, FindsASourceThatIsAddedLater)
 {
     Rig rig ({ group ("Group", ""), gain ("Mute", 0), namedIn ("In", "Out") });
