@@ -1,6 +1,5 @@
 #include "ui/Pixels.h"
 #include "ui/controls/Colours.h"
-#include "ui/controls/ComboBoxes.h"
 #include "ui/controls/Drawing.h"
 #include "ui/controls/Fonts.h"
 #include "ui/controls/LookAndFeel.h"
