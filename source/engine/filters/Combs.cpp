@@ -1,6 +1,7 @@
 // "@COMB" and "@Allpass": a loop around a delay of one period of the cutoff, with room for a hosted effect.
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/NoteCutoff.h"
+#include "engine/framework/Finite.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -97,7 +98,9 @@ public:
 
         void clearState() override
         {
-            silence();
+            left.clear();
+            right.clear();
+            lastEcho = 0;
             period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate());
             period.snap();
         }
@@ -107,16 +110,16 @@ public:
         {
             float const gain = 2 * paramValue (feedback) - 1, rightExtra = filter.spreadAt (paramValue (spread));
             Smoother::Block delay (period);
-            Stereo echo = lastEcho, allFed;
+            Stereo echo = lastEcho;
             int position = 0;
 
             mixFrames (in, out, offset, frames, paramValue (dryWet),
                        [&] (Stereo x)
                        {
-                           Stereo const fed = loop == Loop::comb ? x + echo * gain : x - echo * gain;
+                           Stereo const fed =
+                               each (loop == Loop::comb ? x + echo * gain : x - echo * gain, Ostrak::soundOrZero);
                            left.write (fed[0]);
                            right.write (fed[1]);
-                           allFed += fed;
 
                            float const now = delay.next();
                            echo = { left.read (now), right.read (now + rightExtra) };
@@ -128,10 +131,6 @@ public:
                        });
 
             lastEcho = echo;
-
-            if (! std::isfinite (allFed[0] + allFed[1])) // it would go round the loop for ever
-                silence();
-
             return true;
         }
 
@@ -139,13 +138,6 @@ public:
         {
             processFeedback (frame, position);
             return frame;
-        }
-
-        void silence()
-        {
-            left.clear();
-            right.clear();
-            lastEcho = 0;
         }
 
         LoopFilter& filter;

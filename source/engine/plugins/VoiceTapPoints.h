@@ -22,7 +22,7 @@ struct VoiceTapPoints
     virtual ~VoiceTapPoints() = default;
 
     /** The frames land where the call stands in the piece; those that don't fit are left out. A reader that runs first
-        closes a loop, so only finite samples are kept. */
+        closes a loop, so only sound is kept. */
     void write (size_t tap, float const* left, float const* right, int frames)
     {
         auto& to = taps[tap];
@@ -31,8 +31,8 @@ struct VoiceTapPoints
 
         if (count > 0)
         {
-            std::transform (left, left + count, to.left.begin() + first, Ostrak::finiteOrZero<float>);
-            std::transform (right, right + count, to.right.begin() + first, Ostrak::finiteOrZero<float>);
+            std::transform (left, left + count, to.left.begin() + first, Ostrak::soundOrZero);
+            std::transform (right, right + count, to.right.begin() + first, Ostrak::soundOrZero);
         }
     }
 

@@ -10,7 +10,7 @@ namespace Vto
 {
 
 /** Each is as late as a DelayLine. They are not built of those because here a whole loop stays in one register: the
-    samples lie interleaved, and all lanes are written, wrapped and interpolated at once. Also, what is not finite is
+    samples lie interleaved, and all lanes are written, wrapped and interpolated at once. Also, what is no sound is
     written as 0. */
 template <size_t numLanes>
 class DelayLines
@@ -56,7 +56,7 @@ public:
             wrapped = true;
         }
 
-        x = finiteOrZero (x);
+        x = soundOrZero (x);
         std::memcpy (&frames[(size_t) ++newest], &x, sizeof (Frame));
     }
 

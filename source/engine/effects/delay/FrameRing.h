@@ -13,7 +13,7 @@ public:
     int writePosition() const { return position; }
     Stereo const* data() const { return items.data(); }
 
-    void write (Stereo x) { Ring::write (stereoOf (finiteOrZero (quadOf (x)))); }
+    void write (Stereo x) { Ring::write (stereoOf (soundOrZero (quadOf (x)))); }
 
     /** In place of a write: moves on, and gives the frame that is spared. */
     Stereo replay()

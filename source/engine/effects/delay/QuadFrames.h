@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/dsp/Quad.h"
+#include "engine/framework/Finite.h"
 #include "engine/plugins/Frames.h"
 
 #ifdef __SSE__
@@ -32,7 +33,7 @@ inline Quad softClip (Quad x)
     return x * (1 - 4.0f / 27 * x * x);
 }
 
-/** A sample that is no number would go round a loop for ever. */
-inline Quad finiteOrZero (Quad x) { return x - x == 0 ? x : 0; }
+/** That of Finite.h, in every lane. */
+inline Quad soundOrZero (Quad x) { return x * x < Ostrak::loudestInLoop * Ostrak::loudestInLoop ? x : 0; }
 
 } // namespace Vto

@@ -222,7 +222,7 @@ public:
                            return loop.process (x, loop.delaysAt (swing, share), hosted);
                        });
 
-            follower.state = finiteOrZero (follower.state);
+            follower.state = soundOrZero (follower.state);
             return true;
         }
 

@@ -240,7 +240,7 @@ private:
                           if (filters)
                               shaped = damper.process (shaped);
 
-                          lines.write (frozen ? echo : clamped (finiteOrZero (x + feedback (shaped)), -clip, clip));
+                          lines.write (frozen ? echo : clamped (soundOrZero (x + feedback (shaped)), -clip, clip));
                           return stereoOf (x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next());
                       });
 

@@ -238,6 +238,18 @@ TEST (Echoes, PassTheHostedEffectOnEachRoundUnlessItIsBypassed)
     }
 }
 
+TEST (Echoes, ALoopThatAmplifiesStaysWithinBounds)
+{
+    for (auto const* type : { "@ModDelay", "@FracDelay", "@COMB", "@Allpass" })
+    {
+        TypeBench bench (rate);
+        auto& delay = bench.add (type);
+        bench.set (delay, "Feedback", 1);
+        bench.set (*delay.addEffect ("@Gain", {}), "Gain", 1);
+        EXPECT_LT (peakOf (bench.render (noise (5 * rate))), 1e7f) << type;
+    }
+}
+
 TEST (EchoesThreads, HostedEffectsAreExchangedWhileNotesSound)
 {
     for (auto const* type : { "@Delay", "@ModDelay", "@FracDelay", "@Granulator" })
