@@ -66,6 +66,9 @@ SimplePluginWrapper::SimplePluginWrapper (juce::AudioPluginInstance& wrapped, Th
       pendingWrites (static_cast<size_t> (wrapped.getParameters().size()))
 {
     plugin.addListener (this);
+
+    if (presets != nullptr)
+        presets->stateLoaded.Connect (pluginStateChanged, [this] { MarkAsLoaded(); });
 }
 
 SimplePluginWrapper::~SimplePluginWrapper()

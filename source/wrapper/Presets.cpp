@@ -118,11 +118,16 @@ void AudioPluginInstanceWithPresets::SelectPreset (int index)
     if (! juce::isPositiveAndBelow (index, GetNumPresets()))
         return;
 
+    ApplyPreset (index);
+    AnnounceState();
+}
+
+void AudioPluginInstanceWithPresets::ApplyPreset (int index)
+{
     const auto preset = At (index);
     lastLoadResult = ApplyPresetFile (preset.file);
     currentPreset = index;
     currentPresetName = preset.name;
-    AnnounceState();
 }
 
 int AudioPluginInstanceWithPresets::RestoreState (const void* data, size_t size)
@@ -161,6 +166,7 @@ int AudioPluginInstanceWithPresets::ApplyState (std::string_view bytes, const ju
 
     RestoreChunk (block.chunk.data(), block.chunk.size());
     ++loadCount;
+    stateLoaded.Emit();
 
     // The stored index tells presets of one name apart, and stands in for a name that is not in the list.
     if (juce::isPositiveAndBelow (block.presetIndex, GetNumPresets()))
@@ -204,6 +210,7 @@ void AudioPluginInstanceWithPresets::AnnounceState()
 void AudioPluginInstanceWithPresets::LateDisplayUpdate::timerCallback()
 {
     stopTimer();
+    processor.AnnounceParameterValues();
     CallIntoHost ([this] { processor.updateHostDisplay(); });
 }
 
@@ -216,13 +223,18 @@ int AudioPluginInstanceWithPresets::getNumPrograms()
     return programCount;
 }
 
+// A host that loads a project may select the program first and restore the state right behind it. It would take values
+// that it hears of in between for the user's edits, and put them over the state with its next block.
 void AudioPluginInstanceWithPresets::setCurrentProgram (int index)
 {
     CallOnMessageThread (
         [&]
         {
-            const juce::ScopedValueSetter<bool> waiting (hostIsWaiting, true);
-            SelectPreset (index);
+            if (! juce::isPositiveAndBelow (index, GetNumPresets()))
+                return;
+
+            ApplyPreset (index);
+            UpdateHostDisplayLater();
         });
 }
 

@@ -2,6 +2,7 @@
 
 #include "wrapper/Paths.h"
 #include "wrapper/PresetFile.h"
+#include "wrapper/threading/Signals.h"
 
 #include <atomic>
 #include <functional>
@@ -49,8 +50,12 @@ public:
     int RestoreState (const void* data, size_t size);
     int LoadPresetFile (const juce::File&);
 
-    // Makes the host look at the program once more, after it has digested the parameter changes of a preset.
+    // Makes the host look at the program and its values once more, after it has digested what it is doing now.
     void UpdateHostDisplayLater() { lateDisplayUpdate.Start(); }
+    bool WillUpdateHostDisplay() const { return lateDisplayUpdate.isTimerRunning(); }
+
+    // A preset or a state, whether the user or the host asked for it.
+    Signal<void> stateLoaded;
 
     // True while parameters change because a state was loaded, which is not an edit.
     virtual bool IsAnnouncingState() const { return false; }
@@ -90,15 +95,16 @@ private:
     class LateDisplayUpdate : private juce::Timer
     {
     public:
-        explicit LateDisplayUpdate (juce::AudioProcessor& shown) : processor (shown) {}
+        explicit LateDisplayUpdate (AudioPluginInstanceWithPresets& shown) : processor (shown) {}
         void Start() { startTimer (delayMs); }
+        using Timer::isTimerRunning;
 
     private:
         static constexpr int delayMs = 100;
 
         void timerCallback() override;
 
-        juce::AudioProcessor& processor;
+        AudioPluginInstanceWithPresets& processor;
     };
 
     const Preset& At (int index) const;
@@ -107,6 +113,7 @@ private:
 
     int ApplyState (std::string_view bytes, const juce::String& origin);
     int ApplyPresetFile (const juce::File&);
+    void ApplyPreset (int index);
     void AnnounceState();
     juce::MemoryBlock SaveState();
     std::vector<float> GetParameterValues() const;
@@ -121,6 +128,6 @@ private:
     int lastLoadResult = PresetLoadResult::valid;
     int loadCount = 0;
     std::optional<UnreadableState> unreadableState;
-    bool hostIsWaiting = false; // for a program or a state to load
+    bool hostIsWaiting = false; // for a state to load
     LateDisplayUpdate lateDisplayUpdate { *this };
 };

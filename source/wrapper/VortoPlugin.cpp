@@ -210,7 +210,7 @@ void VortoPlugin::timerCallback()
 {
     engine->idle();
 
-    if (displayIsStale.exchange (false))
+    if (! WillUpdateHostDisplay() && displayIsStale.exchange (false))
     {
         AnnounceParameterValues();
         const auto details = ChangeDetails().withParameterInfoChanged (true).withProgramChanged (true);

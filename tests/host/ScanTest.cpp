@@ -82,7 +82,6 @@ TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
     host.loading = true;
     controller->setParamNormalized (program, 1);
     EXPECT_FALSE (host.wouldFreeze.exchange (false)) << "in a program change";
-    EXPECT_GT (host.numEdits, 0);
 
     component.setState (&state);
     controller->setComponentState (&state);
@@ -90,6 +89,12 @@ TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
     EXPECT_EQ (controller->getParamNormalized (program), 0);
     host.loading = false;
     EXPECT_TRUE (host.restarted.wait (5000)); // or it would go on showing the old values
+    EXPECT_EQ (host.numEdits, 0) << "It would put these over the state with its next block";
+
+    controller->setParamNormalized (program, 1);
+    for (int waitedMs = 0; host.numEdits == 0 && waitedMs < 5000; ++waitedMs)
+        juce::Thread::sleep (1);
+    EXPECT_GT (host.numEdits, 0);
 
     controller->terminate();
     controller = nullptr;

@@ -1,6 +1,7 @@
 #include "FakeEngine.h"
 #include "support/MessageLoop.h"
 #include "support/RealtimeProbe.h"
+#include "wrapper/ConstructorTaskList.h"
 #include "wrapper/threading/MessageThread.h"
 
 using testing::ElementsAre;
@@ -277,6 +278,15 @@ TEST_F (Plugin, ALoadedStateIsAnnouncedAndIsNoEdit)
     engine.host.updateDisplay();
     EXPECT_TRUE (RunMessagesUntil ([&] { return witness.stateChanges == 2; }));
     EXPECT_EQ (witness.heard.back(), "changed 2=0.5");
+    EXPECT_FALSE (wrapper.pluginStateChanged.Get());
+}
+
+TEST_F (Plugin, ASoundIsNoLongerEditedWhenTheHostLoadsAnother)
+{
+    const auto state = Save (*plugin);
+    wrapper.SetPluginParameterWrite (1, 0.75f);
+    EXPECT_TRUE (wrapper.pluginStateChanged.Get());
+    Restore (*plugin, state);
     EXPECT_FALSE (wrapper.pluginStateChanged.Get());
 }
 
