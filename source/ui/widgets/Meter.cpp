@@ -93,7 +93,9 @@ private:
     static void Uncover (juce::Graphics& g, const juce::Image& image, Area area)
     {
         const juce::Graphics::ScopedSaveState state (g);
-        if (g.reduceClipRegion (area))
+
+        // On a scaled page even nothing may clip to a whole pixel.
+        if (! area.isEmpty() && g.reduceClipRegion (area))
             DrawPicture (g, image, {});
     }
 

@@ -238,9 +238,9 @@ TEST_F (Desktop, AMeterUncoversItsBar)
     EXPECT_EQ (Where (red), "0 23 100 4");
     EXPECT_EQ (Where (green), "0 0 0 0");
 
-    // Between two pixels of the screen.
-    Show ("Meter", "5 5 100 100", { { "direction", "Right" } });
-    EXPECT_EQ (Where (green, 0.7f), "0 0 0 0");
+    // By rounding, its edge lies a hair to the right of a pixel's.
+    Show ("Meter", "25 5 100 100", { { "direction", "Right" } });
+    EXPECT_EQ (Where (green, 0.6f), "0 0 0 0");
 }
 
 TEST_F (Desktop, OnlyWhatChangedIsRepainted)
