@@ -16,6 +16,9 @@ public:
     void paint (juce::Graphics& g) override { g.fillAll (GetEditorBackground()); }
     void resized() override;
 
+    /** Escape closes the about box also when the host's window has given the keyboard to another part. */
+    bool keyPressed (const juce::KeyPress& key) override { return aboutBox.isShowing() && aboutBox.keyPressed (key); }
+
     PluginWrapperEditorToolbar toolbar;
 
 protected:

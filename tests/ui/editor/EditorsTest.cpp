@@ -285,8 +285,13 @@ TEST_F (Editors, TheAboutBoxStoresTheRefusalAndStaysInside)
     hand.Release();
     EXPECT_TRUE (box.getPosition().isOrigin());
 
-    hand.Type (juce::KeyPress (juce::KeyPress::escapeKey));
-    EXPECT_EQ (box.getParentComponent(), nullptr);
+    for (auto* focused : std::vector<juce::Component*> { FindByName (box, "OK"), FindByName (*one.editor, "Menu") })
+    {
+        one.Choose ("About...");
+        focused->grabKeyboardFocus();
+        hand.Type (juce::KeyPress (juce::KeyPress::escapeKey));
+        EXPECT_EQ (box.getParentComponent(), nullptr);
+    }
 
     one.Choose ("50%");
     one.Choose ("About...");
