@@ -154,7 +154,8 @@ TEST (AutoTune, PullsAVoiceOntoItsScale)
 
     for (const auto& c :
          { Case { "A", "Chromatic", "440", 450.0, 440.0, "A" }, Case { "A", "Chromatic", "460", 450.0, 460.0, "A" },
-           Case { "C", "Major", "440", 282.0, 293.66, "D" }, Case { "C", "Root", "440", 220.0, 261.63, "C" } })
+           Case { "C", "Major", "440", 282.0, 293.66, "D" }, Case { "C", "Root", "440", 220.0, 261.63, "C" },
+           Case { "A", "Chromatic", "440", 554.37, 554.37, "C#" } })
     {
         Rig rig ("AutoTune", { { "RetuneTime", 0.0f } });
         EXPECT_EQ (textOf (rig, fourCC ("note")), "-");

@@ -21,13 +21,13 @@ void AutoTuneVoice::prepare (float sampleRate, float modulationPeriod)
     {
         grain->samples.resize (size_t (longestGrainSeconds * rate));
         grain->length = 0;
+        grain->period = 0.0f;
         grain->isVoiced = false;
         grain->ratio = 1.0f;
     }
 
     countdown = hop = voicedCount = 0;
     position = modulationPhase = 0.0f;
-    lastScale = 1.0f;
     modulationIncrement = modulationPeriod > 0.0f ? 1.0f / (modulationPeriod * rate) : 0.0f;
 }
 
@@ -56,7 +56,7 @@ bool AutoTuneVoice::followTargetDelay()
     if (std::abs (position - target) <= length)
         return false;
 
-    position -= std::copysign (length / lastScale, position - target);
+    position -= std::copysign (current.period, position - target);
 
     if (std::abs (position - target) > length)
         position = target;
@@ -139,25 +139,26 @@ void AutoTuneVoice::nextGrain()
     const bool wasVoiced = isVoiced();
     bool hasMoved = followTargetDelay();
     auto [length, scale] = measurePeriod();
+    const bool isPeriodic = length > 0;
 
-    if (length > 0)
-        hasMoved |= keepInHistory (float (length) / scale);
-    else
+    if (! isPeriodic)
         length = int (rate / unvoicedGrainsPerSecond);
 
+    const float period = float (length) / scale;
+    hasMoved |= isPeriodic && keepInHistory (period);
     std::swap (current, previous);
     cut (current, length);
-    const auto period = float (length);
+    current.period = period;
     const float periodMs = 1000.0f * period / rate;
 
     if (isVoiced())
     {
         detector.narrowSearch (period);
-        const float heard = rate / period * scale * (1.0f + bipolar (modulationPhase) * pitchVariation);
+        const float heard = rate / period * (1.0f + bipolar (modulationPhase) * pitchVariation);
         const float cyclesPerFrame = user.getTargetFrequency (voiceId, true, heard, periodMs) / rate;
         tune (current, cyclesPerFrame * period);
 
-        if (const float ratio = cyclesPerFrame * float (previous.length);
+        if (const float ratio = cyclesPerFrame * previous.period;
             previous.isVoiced && std::abs (ratio / previous.ratio - 1.0f) < 1.2f)
             tune (previous, ratio);
 
@@ -171,7 +172,6 @@ void AutoTuneVoice::nextGrain()
     }
 
     countdown = hop;
-    lastScale = scale;
     fade = 0.0f;
     fadeIncrement = 1.0f / float (std::max (getFadeLength (wasVoiced, hasMoved), 1));
 }

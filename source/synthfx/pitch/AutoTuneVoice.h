@@ -76,6 +76,7 @@ private:
 
         std::vector<float> samples;
         int length = 0;
+        float period = 0.0f; ///< exact, while the length is in whole frames
         float position = 0.0f, ratio = 1.0f, step = 1.0f;
         bool isVoiced = false, hasWrapped = false;
     };
@@ -100,7 +101,7 @@ private:
     float rate = 0.0f;
     int seam = 0;                            ///< a millisecond
     float baseDelay = 0.0f, position = 0.0f; ///< in frames behind the input
-    float fade = 1.0f, fadeIncrement = 0.0f, lastScale = 1.0f;
+    float fade = 1.0f, fadeIncrement = 0.0f;
     int countdown = 0, hop = 0, voicedCount = 0;
     float doubtful = 0.0f, certain = 0.0f; ///< confidences
 
