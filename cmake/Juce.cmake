@@ -7,7 +7,7 @@ find_package(PkgConfig REQUIRED)
 pkg_check_modules(JUCE_SYSTEM_LIBRARIES REQUIRED IMPORTED_TARGET flac libcurl libjpeg libpng zlib)
 
 add_library(juce_once STATIC)
-target_compile_options(juce_once PRIVATE -w)
+target_compile_options(juce_once PRIVATE -w -fno-sanitize=undefined) # its own code is not ours to check
 target_link_libraries(juce_once PRIVATE PkgConfig::JUCE_SYSTEM_LIBRARIES)
 
 # A module hands its sources to every target that links it, and the plug-in's wrapper links some by itself.
@@ -18,12 +18,6 @@ foreach(module core events data_structures graphics gui_basics gui_extra audio_b
     target_sources(juce_once PRIVATE ${sources})
     target_link_libraries(juce_once PUBLIC juce::juce_${module})
 endforeach()
-
-# The FLAC reader shifts negative samples to the left, which GCC defines and C++17 does not.
-if(SPINDRA_SANITIZER)
-    set_source_files_properties(${JUCE_MODULES_DIR}/juce_audio_formats/juce_audio_formats.cpp
-        PROPERTIES COMPILE_OPTIONS -fno-sanitize=shift-base)
-endif()
 
 target_compile_definitions(juce_once PUBLIC
     JUCE_DISPLAY_SPLASH_SCREEN=0

@@ -34,7 +34,8 @@ if(SPINDRA_SANITIZER)
         set(sanitizers address,undefined,float-cast-overflow)
         set(CMAKE_CXX_FLAGS_RELEASE -D_GLIBCXX_ASSERTIONS) # and assertions on
     endif()
-    add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=${sanitizers} -fno-sanitize-recover=all)
+    # Inlined, the sample loops of the types with many variants would take minutes to instrument.
+    add_compile_options(-O1 -fno-inline -g1 -fno-omit-frame-pointer -fsanitize=${sanitizers} -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${sanitizers})
 endif()
 
