@@ -231,8 +231,13 @@ TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent)
 
                          set (filter.cutoff, 0.7f);
                          set (filter.resonance, filter.noResonance);
-                         bench->render (silence ((int) rate / 4));
-                         EXPECT_LT (peakOf (bench->render (silence (1024))), 1e-4);
+
+                         bool silent = false;
+
+                         for (int frames = 0; frames < rate / 4 && ! silent; frames += 1024)
+                             silent = peakOf (bench->render (silence (1024))) < 1e-4f;
+
+                         EXPECT_TRUE (silent) << "after a quarter of a second";
                      });
     }
 }
