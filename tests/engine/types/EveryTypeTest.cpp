@@ -1,5 +1,6 @@
 // What holds for every type, at each processing level that it supports.
 #include "engine/TypeBench.h"
+#include "engine/framework/Finite.h"
 #include "support/RealtimeProbe.h"
 #include "synthfx/dsp/Generators.h"
 #include "tools/support/TypeRig.h"
@@ -185,6 +186,16 @@ TEST_P (EveryType, IsFiniteAgainSoonAfterAnInputThatWasNot)
         input[4800] = poison;
         EXPECT_TRUE (isFinite (slice (bench.render (input), 2 * 48000))) << poison;
     }
+}
+
+TEST_P (EveryType, StaysFiniteBehindALoopThatRanAway)
+{
+    if (TypeRig::rackOf (id) != "fxs")
+        return;
+
+    TypeBench bench (48000);
+    bench.add (id);
+    EXPECT_TRUE (isFinite (bench.render (noise (4800, Ostrak::loudestInLoop))));
 }
 
 TEST_P (EveryType, GivesTheSameInPlaceAndIntoSeparateBuffers)

@@ -83,6 +83,8 @@ private:
 
     static Stereo saturate (Stereo v)
     {
+        v = limitedTo (1e5f, v); // its seventh power is still finite
+
         if constexpr (saturator == Saturator::padeTanh)
         {
             Stereo const q = v * v;
