@@ -43,11 +43,16 @@ function(spindra_mend_juce_file path)
     configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${path} COPYONLY) # touched only when it differs
 endfunction()
 
-# The target gets JUCE 7.0.5's VST3 wrapper without two of its faults.
+# The target gets JUCE 7.0.5's VST3 wrapper without three of its faults.
 function(spindra_mend_vst3_wrapper target)
-    # It copies a vector in every block, an allocation on the audio thread.
+    # It copies a vector in every block, an allocation on the audio thread. And it is silent when it gets more channels
+    # than it asked for, as on Ardour's mono tracks.
     spindra_mend_juce_file(juce_audio_processors/format_types/juce_VST3Common.h
-        "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];")
+        "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];"
+        "mapIterator->size() != it->numChannels" "mapIterator->size() > it->numChannels"
+        "auto& bus = data.outputs[i];" "auto& bus = data.outputs[i];
+                for (int spare = (int) mapping.size(); spare < bus.numChannels; ++spare)
+                    FloatVectorOperations::clear (getAudioBusPointer (detail::Tag<FloatType>{}, bus)[spare], data.numSamples);")
 
     # It restarts the component from inside setComponentState, where Ardour then waits for a lock that it holds itself.
     # Here the restart goes with the display update that follows a loaded state a little later.

@@ -77,13 +77,14 @@ private:
     std::mutex oneAtATime;
 };
 
-inline void ExpectSoundToPass (Vst::IComponent& component)
+/** The block holds two channels, whatever the arrangement. */
+inline void ExpectSoundToPass (Vst::IComponent& component, Vst::SpeakerArrangement speakers = Vst::SpeakerArr::kStereo)
 {
     void* queried = nullptr;
     ASSERT_EQ (component.queryInterface (Vst::IAudioProcessor_iid, &queried), kResultOk);
     auto& processor = *static_cast<Vst::IAudioProcessor*> (queried);
 
-    const auto tone = MakeSine (2, 48000, 0.01);
+    auto tone = MakeSine (2, 48000, 0.01);
     auto sound = tone;
     float* channels[] { sound.getWritePointer (0), sound.getWritePointer (1) };
 
@@ -96,11 +97,16 @@ inline void ExpectSoundToPass (Vst::IComponent& component)
     block.numInputs = block.numOutputs = 1;
     block.inputs = block.outputs = &bus;
 
+    EXPECT_EQ (processor.setBusArrangements (&speakers, 1, &speakers, 1), kResultOk);
     processor.setupProcessing (setup);
+    for (const auto direction : { Vst::kInput, Vst::kOutput })
+        component.activateBus (Vst::kAudio, direction, 0, true);
     component.setActive (true);
     EXPECT_EQ (processor.process (block), kResultOk);
     component.setActive (false);
     processor.release();
 
+    if (speakers == Vst::SpeakerArr::kMono)
+        tone.clear (1, 0, tone.getNumSamples());
     EXPECT_LT (MeasureDifference (tone, sound, 0, sound.getNumSamples()), 1e-6);
 }

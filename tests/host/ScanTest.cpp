@@ -66,6 +66,14 @@ TEST (Scan, InstancesComeAndGoQuicklyOnManyThreads)
     }
 }
 
+TEST (BareHost, PlaysMonoTracksThatComeWithTwoChannels)
+{
+    Module module;
+    auto& component = *module.Create();
+    ExpectSoundToPass (component, Vst::SpeakerArr::kMono);
+    module.Destroy (component);
+}
+
 TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
 {
     Module module;
