@@ -7,7 +7,8 @@ namespace Ostrak
 {
 namespace
 {
-constexpr float meterDecayPerBlock = 0.99f, meterFloor = 1e-7f;
+constexpr float meterDecay = 0.99f; // in 128 frames, however the host cuts its blocks
+constexpr float meterFloor = 1e-7f;
 
 enum PeakMode
 {
@@ -42,9 +43,11 @@ std::vector<float> const& VuMeterProcessor::process (float** in, int offset, int
         return levels;
     }
 
+    float const decay = std::pow (meterDecay, (float) frames / 128);
+
     for (size_t channel = 0; channel < levels.size(); ++channel)
     {
-        float level = resetPending[channel].exchange (false) ? 0.0f : levels[channel] * meterDecayPerBlock;
+        float level = resetPending[channel].exchange (false) ? 0.0f : levels[channel] * decay;
 
         for (int i = offset; i < offset + frames; ++i)
             level = std::max (level, std::abs (in[channel][i]));

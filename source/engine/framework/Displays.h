@@ -11,7 +11,7 @@
 
 namespace Ostrak
 {
-/** Peak levels that decay a little with every block. */
+/** Peak levels that decay. */
 class VuMeterProcessor
 {
 public:

@@ -350,18 +350,21 @@ TEST (ModulationThreads, LinksComeAndGoWhileAnotherThreadRenders)
 TEST (Displays, AMeterRunsOnlyForItsUsers)
 {
     VuMeterProvider meter (1);
-    float samples[] = { -0.5f, 0 }, *in = samples;
+    float samples[1025] = { -0.5f }, *in = samples;
 
     meter.process (&in, 0, 2);
     EXPECT_EQ (meter.getLevel (0), 0);
 
     meter.addUser();
-    meter.process (&in, 0, 2);
-    meter.process (&in, 1, 1);
+    meter.process (&in, 0, 1);
+    meter.process (&in, 1, 128);
     EXPECT_FLOAT_EQ (meter.getLevel (0), 0.495f);
 
+    meter.process (&in, 1, 1024); // falls as far as in eight blocks of 128
+    EXPECT_NEAR (meter.getLevel (0), 0.5 * std::pow (0.99, 9), 1e-6);
+
     meter.setLogarithmic (true);
-    EXPECT_NEAR (meter.getLevel (0), 0.9364, 1e-4);
+    EXPECT_NEAR (meter.getLevel (0), 0.9291, 1e-4);
 
     meter.removeUser();
     EXPECT_EQ (meter.getLevel (0), 0);
