@@ -3,8 +3,6 @@
 #include "engine/framework/Shell.h"
 #include "engine/framework/Texts.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -99,9 +97,7 @@ float InternalPlugin::getNormalizedParameterValue (int index, float displayValue
 
 std::string InternalPlugin::getParameterDisplay (int index, float value)
 {
-    constexpr float hair = 1e-4f; // the float nearest to 0.53 lies below it, and a typed 53 must not read 52
-    float const percent = (isParameterBipolar (index) ? 2 * value - 1 : value) * 100;
-    return fmt::format ("{} %", (int) (percent + std::copysign (hair, percent)));
+    return formatPercent (isParameterBipolar (index) ? 2 * value - 1 : value);
 }
 
 void InternalPlugin::getProgramState (picojson::value& out, bool full)

@@ -31,6 +31,13 @@ std::string formatTwoDecimals (float value) { return fmt::format ("{:.2f}", valu
 
 std::string formatOnOff (float value) { return value > 0.5f ? "ON" : "OFF"; }
 
+std::string formatPercent (float share)
+{
+    constexpr float hair = 1e-4f; // the float nearest to 0.53 lies below it, and a typed 53 must not read 52
+    float const percent = share * 100;
+    return fmt::format ("{} %", (int) (percent + std::copysign (hair, percent)));
+}
+
 std::string formatBalance (float value)
 {
     switch (auto const right = std::lrint (value * 100.0f))

@@ -11,6 +11,7 @@ std::string formatFrequency (float hz);
 std::string formatDecibels (float db);
 std::string formatTwoDecimals (float value);
 std::string formatOnOff (float value);
+std::string formatPercent (float share);
 std::string formatBalance (float value);
 std::string getMidiControllerName (int controller);
 

@@ -363,7 +363,7 @@ std::string getLinkFieldText (int field, float value)
         case linkMax:
         case linkAmount:
         case linkShaperAmount:
-            return std::to_string (std::isfinite (value) ? (int) (std::clamp (value, -1e6f, 1e6f) * 100) : 0) + " %";
+            return Ostrak::formatPercent (std::isfinite (value) ? std::clamp (value, -1e6f, 1e6f) : 0);
         default: return "??";
     }
 }

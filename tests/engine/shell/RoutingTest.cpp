@@ -73,6 +73,7 @@ TEST_F (Routing, ALinkMappingDrivesAFieldOfTheLink)
     EXPECT_EQ (static_cast<Vto::VtoModulator&> (member ("Lfo")).links.getMode (0), 3);
     EXPECT_EQ (plugin->getParameterText (0, -1), "Reverse Scaled");
     EXPECT_EQ (plugin->getParameterText (1, 0.6f), "ON");
+    EXPECT_EQ (plugin->getParameterText (2, 0.53f), "53 %");
 
     engine().router.refreshValues();
     EXPECT_FLOAT_EQ (plugin->getParameter (0), 0.6f);
