@@ -41,8 +41,7 @@ public:
     {
         explicit Voice (MidiTransposer* t) : MidiPlayerVoice (t), player (*t) {}
 
-        // Unlike with the scale transposer a note-off moves by the amount of its own moment. The note that it then
-        // misses ends all the same, as every note that got past a player.
+        // Unlike the scale transposer it keeps no record: the release of a note that got past a player finds it anyway.
         bool handleMidiEvent (VstMidiEvent& event) override
         {
             if (isNote (event))

@@ -31,10 +31,10 @@ bool PassedNotes::follow (uint8_t const* came, uint8_t* sent, bool passes, NoteR
 
     uint8_t const release[] { came[0], *former, ends (message) ? came[2] : (uint8_t) 0 };
 
-    if (passes)
-        due.add (release);
-    else
+    if (ends (message))
         std::copy (std::begin (release), std::end (release), sent);
+    else
+        due.add (release); // the key was struck again, and is another note now
 
     return true;
 }

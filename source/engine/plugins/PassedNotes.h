@@ -13,8 +13,8 @@ namespace Vto
 class PassedNotes
 {
 public:
-    /** Takes a message as it came and as the player left it, and answers whether it goes on. A release that the player
-        kept does, if its note did. Where it left as the release of another note, the right one is due as well. */
+    /** Takes a message as it came and as the player left it, and answers whether it goes on. The release of a note that
+        got past ends that note, though the player kept it or sent it elsewhere. */
     bool follow (uint8_t const* came, uint8_t* sent, bool passes, NoteReleases& due);
 
     /** For a player that leaves: without it, the keys of the notes that it has moved would end others. */

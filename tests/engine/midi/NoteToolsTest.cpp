@@ -83,7 +83,7 @@ TEST (NoteTools, ANoteEndsWithItsKeyThoughAValueHasMovedMeanwhile)
           { { "Amount", 0.5f } },
           on,
           off,
-          { { 0x90, 72, 9 }, off, { 0x80, 72, 9 } } },
+          { { 0x90, 72, 9 }, { 0x80, 72, 9 } } },
     };
 
     for (auto const& c : cases)
