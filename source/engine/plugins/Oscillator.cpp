@@ -306,7 +306,11 @@ void VtoOsc::OscVoice::startPortamento (uint8_t newKey, bool force)
     }
 
     auto const interval = from == noNote ? 0.0f : (float) (from - newKey);
-    glideFrom (interval + (layer != nullptr && layer->monophonic ? leftOfGlide : glide.value), interval);
+    bool const isMonophonic = layer != nullptr && layer->monophonic;
+    glideFrom (interval + (isMonophonic ? leftOfGlide : glide.value), interval);
+
+    if (isMonophonic)
+        osc.lastGlide = glide.value; // the next note may come before the first tick
 }
 
 void VtoOsc::OscVoice::glideFrom (float semitones, float interval)

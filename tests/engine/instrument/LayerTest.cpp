@@ -276,6 +276,19 @@ TEST (Layer, GlidesFromKeyToKey)
     }
 }
 
+TEST (Layer, ALineGlidesOnFromWhereItSoundsThoughAnotherKeyComesUpInBetween)
+{
+    OneLayer rig (R"("polyphony":1,"trueLegato":true)");
+    rig.osc->setParameter (VtoOsc::portamento, 1);
+    rig.play ({ 60, 72 });
+    rig.render (rig.rate);
+
+    rig.release (72); // back to 60, but not for a single frame
+    rig.press (84);
+    rig.render (rig.rate * 195 / 1000);
+    EXPECT_NEAR (rig.heardKey (rig.rate / 100), 78, 0.1);
+}
+
 TEST (Layer, ANoteWithoutAGlideLeavesNothingToGlideOnFrom)
 {
     OneLayer rig (R"("polyphony":1)");
