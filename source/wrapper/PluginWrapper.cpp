@@ -16,48 +16,31 @@ Interface* As (juce::AudioPluginInstance& plugin)
 
 // A host gesture on one parameter. It ends a little late, since the last write is still on its way through the audio
 // thread; one that begins again meanwhile stays open.
-class SimplePluginWrapper::Gesture : private juce::Timer
+class SimplePluginWrapper::Gesture
 {
 public:
     explicit Gesture (juce::AudioProcessorParameter& edited) : parameter (edited) {}
-    ~Gesture() override { Close(); }
+    ~Gesture() { Close(); }
 
     void Begin()
     {
-        stopTimer();
+        closing.Cancel();
 
         if (! std::exchange (open, true))
             parameter.beginChangeGesture();
     }
 
-    void End()
-    {
-        closingTime = juce::Time::getMillisecondCounterHiRes() + closingDelayMs;
-        startTimer (closingDelayMs);
-    }
+    void End() { closing.Start (150); }
 
 private:
-    static constexpr int closingDelayMs = 150;
-
-    // After the message thread has been busy, JUCE charges that time to a timer that has only just started.
-    void timerCallback() override
-    {
-        if (const auto rest = closingTime - juce::Time::getMillisecondCounterHiRes(); rest > 0)
-            startTimer (int (rest) + 1);
-        else
-            Close();
-    }
-
     void Close()
     {
-        stopTimer();
-
         if (std::exchange (open, false))
             parameter.endChangeGesture();
     }
 
     juce::AudioProcessorParameter& parameter;
-    double closingTime = 0;
+    LateCall closing { [this] { Close(); } };
     bool open = false;
 };
 

@@ -207,11 +207,10 @@ void AudioPluginInstanceWithPresets::AnnounceState()
         updateHostDisplay();
 }
 
-void AudioPluginInstanceWithPresets::LateDisplayUpdate::timerCallback()
+void AudioPluginInstanceWithPresets::AnnounceStateLate()
 {
-    stopTimer();
-    processor.AnnounceParameterValues();
-    CallIntoHost ([this] { processor.updateHostDisplay(); });
+    AnnounceParameterValues();
+    CallIntoHost ([this] { updateHostDisplay(); });
 }
 
 int AudioPluginInstanceWithPresets::getNumPrograms()

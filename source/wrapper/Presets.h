@@ -2,6 +2,7 @@
 
 #include "wrapper/Paths.h"
 #include "wrapper/PresetFile.h"
+#include "wrapper/threading/MessageThread.h"
 #include "wrapper/threading/Signals.h"
 
 #include <atomic>
@@ -51,8 +52,8 @@ public:
     int LoadPresetFile (const juce::File&);
 
     // Makes the host look at the program and its values once more, after it has digested what it is doing now.
-    void UpdateHostDisplayLater() { lateDisplayUpdate.Start(); }
-    bool WillUpdateHostDisplay() const { return lateDisplayUpdate.isTimerRunning(); }
+    void UpdateHostDisplayLater() { lateDisplayUpdate.Start (100); }
+    bool WillUpdateHostDisplay() const { return lateDisplayUpdate.IsDue(); }
 
     // A preset or a state, whether the user or the host asked for it.
     Signal<void> stateLoaded;
@@ -92,21 +93,6 @@ private:
         int loadCount;
     };
 
-    class LateDisplayUpdate : private juce::Timer
-    {
-    public:
-        explicit LateDisplayUpdate (AudioPluginInstanceWithPresets& shown) : processor (shown) {}
-        void Start() { startTimer (delayMs); }
-        using Timer::isTimerRunning;
-
-    private:
-        static constexpr int delayMs = 100;
-
-        void timerCallback() override;
-
-        AudioPluginInstanceWithPresets& processor;
-    };
-
     const Preset& At (int index) const;
     std::optional<int> FindPreset (const juce::String& name) const;
     std::vector<Preset> ListPresetFiles() const;
@@ -115,6 +101,7 @@ private:
     int ApplyPresetFile (const juce::File&);
     void ApplyPreset (int index);
     void AnnounceState();
+    void AnnounceStateLate();
     juce::MemoryBlock SaveState();
     std::vector<float> GetParameterValues() const;
     void PutUnreadableStateAside();
@@ -129,5 +116,5 @@ private:
     int loadCount = 0;
     std::optional<UnreadableState> unreadableState;
     bool hostIsWaiting = false; // for a state to load
-    LateDisplayUpdate lateDisplayUpdate { *this };
+    LateCall lateDisplayUpdate { [this] { AnnounceStateLate(); } };
 };

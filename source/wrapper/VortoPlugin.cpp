@@ -210,6 +210,7 @@ void VortoPlugin::timerCallback()
 {
     engine->idle();
 
+    // What a program of the host's has changed is announced by the late update, not before.
     if (! WillUpdateHostDisplay() && displayIsStale.exchange (false))
     {
         AnnounceParameterValues();

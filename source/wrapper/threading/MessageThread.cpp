@@ -64,6 +64,22 @@ void CallIntoHost (const std::function<void()>& call)
     hostCallUnderWay = 0;
 }
 
+void LateCall::Start (int delayMs)
+{
+    dueTime = juce::Time::getMillisecondCounterHiRes() + delayMs;
+    startTimer (delayMs);
+}
+
+// After the message thread has been busy, JUCE charges that time to a timer that has only just started.
+void LateCall::timerCallback()
+{
+    if (const auto rest = dueTime - juce::Time::getMillisecondCounterHiRes(); rest > 0)
+        return startTimer (int (rest) + 1);
+
+    stopTimer();
+    call();
+}
+
 void ThrottledCall::Enqueue (std::function<void()> call, double delaySeconds)
 {
     waiting = std::move (call);
