@@ -29,7 +29,14 @@ public:
         box.valueLabel.setColour (juce::Label::textColourId, data.textStyle.colour); // also while there are no items
         ShowElement (anyChange);
 
-        box.valueChangedByUser.Connect (*this, [this] (unsigned item) { element->SetIndex (std::max (item, 1u) - 1); });
+        box.valueChangedByUser.Connect (*this,
+                                        [this] (unsigned item)
+                                        {
+                                            if (element->IsEditable())
+                                                element->SetIndex (std::max (item, 1u) - 1);
+                                            else
+                                                ShowElement (valueChange);
+                                        });
         box.gestureActive.Connect (*this, [this] (bool begin) { element->SetGestureActive (begin); });
         AddFullSize (box);
         new FollowingTouchTarget (&box, this, {}); // deletes itself with this widget

@@ -73,6 +73,11 @@ TEST_F (Touch, AComboBoxTakesANumberButNoTap)
     box.ProcessKeypadKey (KeypadKey::enter);
     EXPECT_EQ (model.TakeLog(), "P 3.000");
 
+    p.editable = false;
+    box.ProcessKeypadKey (1);
+    box.ProcessKeypadKey (KeypadKey::enter);
+    EXPECT_EQ (box.valueLabel.getText(), "D");
+
     p.enabled = false;
     p.AnnounceChange();
     EXPECT_EQ (box.valueLabel.getText(), "-");
