@@ -1,6 +1,6 @@
 #pragma once
 
-// Modifiers that map values. Their texts are those of the inner element, so a typed one must mean there what it says.
+// Modifiers that map values. They show the texts of the inner element, so the value of a typed text is mapped, too.
 
 #include "datamodel/Modifiers.h"
 

@@ -2,8 +2,8 @@
 
 #include "datamodel/Element.h"
 
-/** The number entry of a plug-in parameter, or of a view of one in another unit. A plug-in knows its values only as 0
-   to 1 and as texts, so limits, steps and unit are read from the texts, all in the unit of the lower end. */
+/** The number entry of a plug-in parameter, or of a view of one in another unit. A plug-in knows its values only
+    as 0 to 1 and as texts, so limits, steps and unit are read from the texts, all in the unit of the lower end. */
 class PluginNumericInputDisplayData final : public ElementInterface::NumericInputDisplayDataInterface
 {
 public:

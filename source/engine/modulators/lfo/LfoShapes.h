@@ -184,7 +184,7 @@ struct SingleShot
     }
 };
 
-/** What the voices of both share. The Lfo has a shape and an increment; each type steps it, and keeps its wave. */
+/** What the voices of the two LFOs share. Lfo has the shape and the increment; each type steps it into `wave`. */
 template <class Type, class Lfo>
 struct ShapedLfoVoice : LfoVoiceOf<Type>
 {
