@@ -159,6 +159,29 @@ protected:
         }
     }
 
+    /** Neither loud noise nor a leaping cutoff upsets it. */
+    void expectCalmAt (float rate)
+    {
+        auto const loud = noise (4096, 4);
+
+        forEachMode (rate,
+                     [&] (Mode const&)
+                     {
+                         set (filter.resonance, 1);
+
+                         for (float cutoff : { 0.5f, 0.8f, 0.95f, 1.0f, 1.0f, 1.0f, 0.6f, 0.3f, 0.0f, 0.0f, 1.0f })
+                         {
+                             set (filter.cutoff, cutoff);
+                             ASSERT_LT (peakOf (bench->render (loud)), filter.ceiling) << "cutoff " << cutoff;
+                         }
+
+                         set (filter.cutoff, 0.7f);
+                         set (filter.resonance, filter.noResonance);
+                         bench->render (silence ((int) rate / 4));
+                         EXPECT_LT (peakOf (bench->render (silence (1024))), 1e-4);
+                     });
+    }
+
     void set (std::string const& name, float value)
     {
         if (! name.empty())
@@ -212,35 +235,9 @@ TEST_P (EveryFilter, SoundsLikeTheNameOfItsMode)
                  });
 }
 
-TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent)
-{
-    auto const loud = noise (4096, 4);
+TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent) { expectCalmAt (44100); }
 
-    for (float rate : { 44100.0f, 192000.0f })
-    {
-        forEachMode (rate,
-                     [&] (Mode const&)
-                     {
-                         set (filter.resonance, 1);
-
-                         for (float cutoff : { 0.5f, 0.8f, 0.95f, 1.0f, 1.0f, 1.0f, 0.6f, 0.3f, 0.0f, 0.0f, 1.0f })
-                         {
-                             set (filter.cutoff, cutoff);
-                             ASSERT_LT (peakOf (bench->render (loud)), filter.ceiling) << "cutoff " << cutoff;
-                         }
-
-                         set (filter.cutoff, 0.7f);
-                         set (filter.resonance, filter.noResonance);
-
-                         bool silent = false;
-
-                         for (int frames = 0; frames < rate / 4 && ! silent; frames += 1024)
-                             silent = peakOf (bench->render (silence (1024))) < 1e-4f;
-
-                         EXPECT_TRUE (silent) << "after a quarter of a second";
-                     });
-    }
-}
+TEST_P (EveryFilter, NeverRunsAwayAndFallsSilentAtAHighRate) { expectCalmAt (192000); }
 
 // A clipper can hide such a sample from the output, and leave the filter finite but deaf.
 TEST_P (EveryFilter, HearsAgainAfterASampleThatWasNotFinite)
