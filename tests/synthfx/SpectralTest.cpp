@@ -68,6 +68,47 @@ TEST (SpectralEffects, PitchShiftMovesByOctaves)
     }
 }
 
+TEST (SpectralEffects, PitchShiftKeepsHarmonicsInTune)
+{
+    constexpr double fundamental = 220.0;
+    constexpr int harmonics = 10;
+    const auto tone = signals::generate (4 * second,
+                                         [] (int i)
+                                         {
+                                             double x = 0.0;
+
+                                             for (int h = 1; h <= harmonics; ++h)
+                                                 x += 0.05 / h * std::sin (h * fundamental * 2.0 * pi * i / rate);
+
+                                             return x;
+                                         });
+
+    for (const float semitones : { -12.0f, -5.0f, 0.0f, 3.0f, 7.0f, 12.0f })
+    {
+        Rig rig ("PitchShift", { { "Shift", 0.5f + semitones / 24.0f } });
+        const auto output = slice (rig.run (tone).left, 2 * second);
+        double power = 0.0; // within a hertz of where each harmonic belongs
+
+        for (int h = 1; h <= harmonics; ++h)
+            power += 0.5 * square (levelAt (output, h * fundamental * std::exp2 (semitones / 12.0)));
+
+        EXPECT_GT (power, 0.98 * square (rmsOf (output))) << semitones;
+    }
+}
+
+TEST (SpectralEffects, PitchShiftKeepsAnAttackSharp)
+{
+    constexpr int hit = second / 2, latency = 2048;
+    auto drum = noise (second, 0.5f);
+
+    for (int i = 0; i < second; ++i)
+        drum[size_t (i)] *= i < hit ? 0.0f : std::exp (-40.0f * float (i - hit) / rate);
+
+    const auto output = Rig ("PitchShift").run (drum).left;
+    const auto ahead = slice (output, 0, hit + latency);
+    EXPECT_LT (dot (ahead, ahead), 0.02 * dot (output, output));
+}
+
 TEST (SpectralEffects, OpenGateIsAsLateAsItReports)
 {
     Rig rig ("Spectral");

@@ -24,7 +24,7 @@ PitchShift::PitchShift (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
 void PitchShift::reset()
 {
     setSize (frameSize, overlaps);
-    clear (bins);
+    clear (bins, targets);
     isFirstFrame = true;
 }
 
@@ -37,52 +37,57 @@ void PitchShift::render (Block block)
     OverlapFFT::process (in, out, block.frames, 0);
 }
 
-/** Where a frequency jumps, a new sound has begun; taking its phase keeps the attack sharp. */
 void PitchShift::analyse (const float* spectrum)
 {
     for (size_t k = 1; k < bins.size(); ++k)
     {
         Bin& bin = bins[k];
         const float re = spectrum[2 * k], im = spectrum[2 * k + 1], phase = std::atan2 (im, re) / twoPi;
-        const float frequency =
-            float (k) + overlaps * wrapTurns (phase - bin.analysisPhase - float (k % overlaps) / overlaps);
-        const bool jumps = isFirstFrame || std::abs (frequency - bin.frequency) > 0.2f;
-        bin = { std::sqrt (re * re + im * im), frequency, phase, jumps ? phase : bin.synthesisPhase };
+        const float frequency = float (k) + overlaps * wrapTurns (phase - bin.phase - float (k % overlaps) / overlaps);
+        const bool isSteady = std::abs (frequency - bin.frequency) <= 0.2f; // not after input that was not finite
+        bin = { std::sqrt (re * re + im * im), frequency, phase, isFirstFrame || ! isSteady };
     }
 
     isFirstFrame = false;
 }
 
-/** Leaves a level and a frequency in each bin. */
-void PitchShift::moveBins (float* spectrum) const
+void PitchShift::moveBins()
 {
+    for (auto& target : targets)
+        target = { nullptr, 0.0f, target.phase };
+
     for (size_t k = 1; k < bins.size(); ++k)
     {
-        const float frequency = ratio * bins[k].frequency, place = frequency + 0.5f;
+        const float place = ratio * bins[k].frequency + 0.5f;
 
         if (place >= binCount)
             break;
 
         if (place >= 1.0f)
         {
-            spectrum[2 * int (place)] += bins[k].level;
-            spectrum[2 * int (place) + 1] = frequency;
+            Target& target = targets[size_t (place)];
+            target.level += bins[k].level;
+
+            if (target.leader == nullptr || bins[k].level > target.leader->level)
+                target.leader = &bins[k];
         }
     }
 }
 
+/** Where a leader's frequency jumps, a new sound has begun; taking its phase keeps the attack sharp. */
 void PitchShift::synthesise (float* spectrum)
 {
-    for (size_t k = 1; k < bins.size(); ++k)
+    for (size_t t = 1; t < targets.size(); ++t)
     {
-        // Input that is not finite must not stay in the phase.
-        const float turns = wrapTurns (bins[k].synthesisPhase + spectrum[2 * k + 1] / overlaps);
-        bins[k].synthesisPhase = std::isfinite (turns) ? turns : 0.0f;
+        auto& [leader, level, phase] = targets[t];
 
-        const Stereo point =
-            QuadratureOscillator { uint32_t (int64_t (bins[k].synthesisPhase * 0x1p32f)) }.next() * spectrum[2 * k];
-        spectrum[2 * k] = -point[0];
-        spectrum[2 * k + 1] = point[1];
+        if (leader == nullptr)
+            continue;
+
+        phase = leader->jumps ? leader->phase : wrapTurns (phase + ratio * leader->frequency / overlaps);
+        const Stereo point = QuadratureOscillator { uint32_t (int64_t (phase * 0x1p32f)) }.next() * level;
+        spectrum[2 * t] = -point[0];
+        spectrum[2 * t + 1] = point[1];
     }
 }
 
@@ -91,7 +96,7 @@ void PitchShift::processFrame (float* spectrum, int32_t n)
     analyse (spectrum);
     std::fill_n (spectrum, 2 * n, 0.0f);
     ratio = lerp (ratio, wantedRatio, 0.1f);
-    moveBins (spectrum);
+    moveBins();
     synthesise (spectrum);
 }
 } // namespace Belvik::Qz4M

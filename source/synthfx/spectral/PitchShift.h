@@ -18,10 +18,18 @@ public:
 private:
     static constexpr int frameSize = 2048, binCount = frameSize / 2, overlaps = 4;
 
-    /** Phases count in turns, frequencies in bins. */
+    /** Of the input. Phases count in turns, frequencies in bins. */
     struct Bin
     {
-        float level, frequency, analysisPhase, synthesisPhase;
+        float level, frequency, phase;
+        bool jumps;
+    };
+
+    /** Of the output: the sum of all bins that land there, led by the strongest. */
+    struct Target
+    {
+        const Bin* leader;
+        float level, phase;
     };
 
     void reset() override;
@@ -31,10 +39,11 @@ private:
     void processFrame (float* spectrum, int32_t n) override;
 
     void analyse (const float* spectrum);
-    void moveBins (float* spectrum) const;
+    void moveBins();
     void synthesise (float* spectrum);
 
     std::array<Bin, binCount> bins {};
+    std::array<Target, binCount> targets {};
     float ratio = 1.0f, wantedRatio = 1.0f;
     bool isFirstFrame = true;
 };
