@@ -133,6 +133,27 @@ TEST (LoFi, DigitalStagesQuantiseAliasAndRepeat)
     EXPECT_LT (peakOf (slice (repeated, 4 * segment)), 0.1f);
 }
 
+TEST (LoFi, DigitalRateMirrorsTheInputAtTheRateItShows)
+{
+    for (const float v : { 0.3f, 0.5f, 0.8f })
+    {
+        Rig rig ("DigitalDistortion", { { "DigitalDepth", 1.0f },
+                                        { "DigitalEnv", 0.0f },
+                                        { "DigitalBits", 0.0f },
+                                        { "DigitalRate", v },
+                                        { "DigitalStutter", 0.0f },
+                                        { "DigitalWetLP", 1.0f } });
+        const double hertz = 300.0;
+        const double shown = rig.module->getDescriptor (rig.slot ("DigitalRate"))->type->toDisplayValue (v);
+        const auto output = rig.run (sine (hertz, second, 0.3f));
+
+        // A held sample's spectrum falls as 1 / f, on both sides alike.
+        for (const auto* side : { &output.left, &output.right })
+            EXPECT_NEAR (levelAt (*side, shown - hertz) * (shown - hertz) / (levelAt (*side, hertz) * hertz), 1.0, 0.2)
+                << shown;
+    }
+}
+
 TEST (LoFi, EveryModelDistortsAtAUsableLevel)
 {
     for (int model = 0; model < 9; ++model)

@@ -100,7 +100,8 @@ void DigitalDistortion::reset()
     for (auto& repeater : repeaters)
         repeater.reset (sampleRate);
 
-    clear (lowCut, highCut, smoother, held, sidesMayRealign);
+    clear (lowCut, highCut, smoother, held, holdDistance, sidesMayRealign);
+    holdPlace = both (1.0f);
     clock = makeControlClock (sampleRate);
     bits.clock = { int (0.42f * sampleRate) };
     holdRate.clock = { int (0.62f * sampleRate) };
@@ -157,8 +158,8 @@ void DigitalDistortion::tick()
     stepSize = std::min (1.0f, 0.2f + 0.16f * (bits.value - fewestBits)) / stepsPerUnit;
 
     const float stereo = valueOf (stereoSlot);
-    holdPeriod = std::clamp (sampleRate / holdRate.value, 1.0f, sampleRate / 440.0f);
-    holdPhase = 0.5f + Stereo { 0.0f, stereo * 0.5f * holdPeriod };
+    holdStep = std::clamp (holdRate.value * inverseSampleRate, 440.0f * inverseSampleRate, 1.0f);
+    holdPlace[1] += std::exchange (holdDistance, 0.5f * stereo) - 0.5f * stereo;
 
     const float seconds = 0.03f + 0.03f * glitchLength.value;
     repeaters[0].segmentLength = int (seconds * sampleRate);
@@ -202,18 +203,18 @@ inline Stereo DigitalDistortion::glitch (Stereo x)
 /** In stereo each side rounds one half of the wave differently, so their errors differ. */
 inline Stereo DigitalDistortion::sampleAndQuantise (Stereo x)
 {
-    holdPhase -= 1.0f;
+    holdPlace += holdStep;
 
     for (const int channel : { 0, 1 })
     {
-        if (holdPhase[channel] >= 0.0f)
+        if (holdPlace[channel] < 1.0f)
             continue;
 
         const bool isTouched = channel == 0 ? x[0] < 0.0f : x[1] > 0.0f;
         const float rounding = 0.98f - (isTouched ? 0.5f * valueOf (stereoSlot) : 0.0f);
         held[channel] =
             std::copysign (std::trunc (std::abs (x[channel]) * stepsPerUnit + rounding) * stepSize, x[channel]);
-        holdPhase[channel] += holdPeriod;
+        holdPlace[channel] -= 1.0f;
     }
 
     return held;

@@ -77,8 +77,8 @@ private:
     RoundedEnvelope envelope;
     ControlClock clock;
     Glide depth;
-    Stereo held {}, holdPhase {};
-    float holdPeriod = 1.0f, stepsPerUnit = 1.0f, stepSize = 1.0f, boost = 0.0f;
+    Stereo held {}, holdPlace {}; ///< in periods
+    float holdStep = 1.0f, holdDistance = 0.0f, stepsPerUnit = 1.0f, stepSize = 1.0f, boost = 0.0f;
     bool sidesMayRealign = false;
 };
 } // namespace Belvik::Qz4M
