@@ -258,6 +258,29 @@ TEST (FinalDelay, LimitsItsLoopAndEmptiesOnAllSoundOff)
     EXPECT_LT (peakOf (slice (rig.run (silence (second)).left, second / 4)), 0.05f);
 }
 
+TEST (FinalDelay, RatioCrossesTheMiddleWithoutAClick)
+{
+    Rig rig ("FinalDelay", { { "Ratio", 0.4f } });
+    const auto tone = sine (110.0, 3 * second, 0.5f);
+    Sound sound (tone);
+
+    for (int block = 0; block < 3 * second / blockSize; ++block)
+    {
+        if (block > second / blockSize) // from the left to the right in 0.4 s
+            rig.set ("Ratio", std::min (0.4f + 0.01f * float ((block - second / blockSize) / 8), 0.6f));
+
+        rig.process (sound, block * blockSize, blockSize);
+    }
+
+    for (auto side : { sound.left, sound.right })
+    {
+        for (int order = 0; order < 4; ++order) // what a low tone leaves is next to nothing
+            side = difference (slice (side, 1), side);
+
+        EXPECT_LT (peakOf (slice (side, second)), 0.003f);
+    }
+}
+
 TEST (DiffuserDelay, SmearsThroughFourAllpassesAndStartsAfreshAtANewTime)
 {
     Rig rig ("DiffuserDelay", { { "Mix", 1.0f }, { "Fdbk", 0.0f }, { "HiDamp", 1.0f }, { "Diffusion", 0.0f } });

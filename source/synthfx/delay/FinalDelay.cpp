@@ -83,8 +83,7 @@ void FinalDelay::updateDelayTimes()
     synced ? showAs (timeSlot, syncedTime) : showAs (timeSlot, freeTime);
     const float time = synced ? getSyncedTime (syncedTime.getNumber (valueOf (timeSlot))) : 0.5f * framesOf (timeSlot);
     const auto wanted = Taps::fromRatio (time, valueOf (ratioSlot));
-    isCentred = std::abs (valueOf (ratioSlot) - 0.5f) <= 0.01f;
-    setTaps (isCentred ? Taps::crossing (wanted.right) : wanted);
+    setTaps (std::abs (valueOf (ratioSlot) - 0.5f) <= 0.01f ? Taps::crossing (wanted.right) : wanted);
 }
 
 void FinalDelay::updateGains()
@@ -118,7 +117,7 @@ void FinalDelay::render (Block block)
                   [this] (Stereo x, Stereo heard)
                   {
                       const Stereo y = limit (resonance.process (damping.lowPass (heard)));
-                      record (x + (isCentred ? y : both (pickLonger (y))) * feedback.next());
+                      record (x + lerp (both (pickLonger (y)), y, getCrossedShare()) * feedback.next());
                       return x * dry.next()
                              + lowCut.highPass (narrowed (y, narrowing.next()))
                                    * Stereo { leftWet.next(), rightWet.next() };

@@ -49,6 +49,5 @@ private:
     SmoothedBiquad resonance;
     Follower limiter;
     Glide dry, leftWet, rightWet, feedback, narrowing;
-    bool isCentred = true;
 };
 } // namespace Belvik::Qz4M

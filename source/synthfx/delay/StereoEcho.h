@@ -40,6 +40,8 @@ protected:
 
     /** The sample of the longer tap. Feeding back only that one keeps both sides in one rhythm. */
     float pickLonger (Stereo x) const { return lerp (taps.from.pickLonger (x), taps.to.pickLonger (x), fadePosition); }
+    /** 1 while the taps cross, and what lies between as they begin to or cease. */
+    float getCrossedShare() const { return lerp (float (taps.from.crossed), float (taps.to.crossed), fadePosition); }
     void record (Stereo x) { line.write (x * fadeIn.next()); }
 
     /** Calls `echo (input, taps)` for each frame; it calls `record` and answers the output. */
