@@ -64,6 +64,16 @@ void PluginWrapperBase<T>::processBlockBypassed (juce::AudioBuffer<float>& audio
 }
 
 template <class T>
+void PluginWrapperBase<T>::setParameter (int index, float value)
+{
+    if (auto* parameter = this->getParameters()[index])
+    {
+        parameter->setValue (value);
+        wrapper.ReportParameterChange (index, value);
+    }
+}
+
+template <class T>
 LoadedPage PluginWrapperBase<T>::LoadPageDescription() const
 {
     return LoadPage (FindPageDescriptionFile (this->locations.GetSkins (this->getPluginDescription())));
@@ -74,6 +84,7 @@ juce::AudioProcessorEditor* PluginWrapperBase<T>::createEditor()
 {
     analytics.Track ("$pageview");
     updateChecker.TriggerUpdateCheck (false);
+    this->RefreshPresetList(); // other instances save presets, too
     return CreateEditor ({ wrapper, queues, page, updateChecker, *settings, analytics, this->HasForeignContent() })
         .release();
 }

@@ -33,6 +33,10 @@ public:
     using T::processBlock;
     using T::processBlockBypassed;
 
+    // The host's automation, ahead of a block. The framework would tell its listeners under a lock, which the message
+    // thread keeps while the host takes an edit.
+    void setParameter (int index, float value) override;
+
     bool hasEditor() const override { return true; }
     juce::AudioProcessorEditor* createEditor() override;
     LoadedPage LoadPageDescription() const;
@@ -42,6 +46,7 @@ public:
     ThreadQueues& GetQueues() { return queues; }
 
 private:
+    void FinishEdits() override { audioThread.DeliverWaitingItems(); }
     T& WithHostParameters();
     juce::String GetSettingOr (const char* key, const char* valueOfTheBuild) const;
 

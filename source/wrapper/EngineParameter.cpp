@@ -36,6 +36,20 @@ void EngineParameter::Announce (float value)
     sendValueChangedMessageToListeners (value);
 }
 
+void EngineParameter::AnnounceFromEngine (float value)
+{
+    if (IsOnMessageThread())
+        Announce (value);
+    else
+        waitingValue = LimitParameterValue (value);
+}
+
+void EngineParameter::AnnounceWaiting()
+{
+    if (const auto value = waitingValue.exchange (nothingWaits); value != nothingWaits)
+        Announce (value);
+}
+
 float EngineParameter::getValue() const { return LimitParameterValue (engine.getParameter (index)); }
 
 void EngineParameter::setValue (float value)

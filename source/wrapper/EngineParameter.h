@@ -17,8 +17,12 @@ public:
     // Message thread: renews the copy, and tells the host of a value that it has not heard yet.
     void Refresh();
 
-    // Any thread.
     void Announce (float value);
+
+    // Any thread. The framework tells its listeners under a lock that the message thread keeps while the host takes an
+    // edit, so elsewhere the news waits for `AnnounceWaiting`, which the message thread calls.
+    void AnnounceFromEngine (float value);
+    void AnnounceWaiting();
 
     // Hosts store automation under it, so the engine's parameters must keep their order for good.
     juce::String getParameterID() const override { return juce::String (index); }
@@ -36,6 +40,8 @@ public:
     float getValueForText (const juce::String&) const override;
 
 private:
+    static constexpr float nothingWaits = -1;
+
     void ReadDescription();
 
     Vto::PluginInterface& engine;
@@ -46,7 +52,7 @@ private:
     std::atomic<float> defaultValue { 0.0f };
     std::atomic<int> steps { 0 };
     std::atomic<bool> automatable { true }, drivesOthers { false };
-    std::atomic<float> announcedValue;
+    std::atomic<float> announcedValue, waitingValue { nothingWaits };
 };
 
 // The engine's texts come from content files, which need not be valid UTF-8.

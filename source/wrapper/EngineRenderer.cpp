@@ -5,18 +5,28 @@ namespace
 constexpr int eventsPerList = 1024;
 constexpr int mostOutgoingEvents = 4096;
 constexpr int longestShortMessage = 3;
+constexpr double fadeSeconds = 0.01;
 constexpr size_t bytesPerOutgoingEvent = sizeof (juce::int32) + sizeof (juce::uint16) + longestShortMessage;
 } // namespace
 
-void EngineRenderer::Prepare (int maximumFrames)
+void EngineRenderer::Prepare (double sampleRate, int maximumFrames)
 {
-    spareChannel.assign (static_cast<size_t> (maximumFrames), 0.0f);
+    for (auto* channel : { &spareChannel, &input[0], &input[1] })
+        channel->assign (static_cast<size_t> (maximumFrames), 0.0f);
+
+    fadeStep = static_cast<float> (1.0 / (fadeSeconds * sampleRate));
+    isFirstBlock = true;
     outgoing.ensureSize (mostOutgoingEvents * bytesPerOutgoingEvent);
 }
 
 void EngineRenderer::Render (Vto::PluginInterface& engine, juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi,
-                             bool monoInput)
+                             bool monoInput, bool bypassed)
 {
+    isBypassed = bypassed;
+
+    if (std::exchange (isFirstBlock, false))
+        engineShare = bypassed ? 0.0f : 1.0f;
+
     const auto longestPiece = static_cast<int> (spareChannel.size());
     blockLength = audio.getNumSamples();
     pieceStart = outgoingCount = 0;
@@ -42,7 +52,9 @@ void EngineRenderer::Render (Vto::PluginInterface& engine, juce::AudioBuffer<flo
     while (pieceStart < blockLength)
         RenderPiece (engine, audio, std::min (pieceStart + longestPiece, blockLength), monoInput);
 
-    midi.clear();
+    if (! bypassed)
+        midi.clear();
+
     midi.addEvents (outgoing, 0, -1, 0);
 }
 
@@ -57,13 +69,32 @@ void EngineRenderer::RenderPiece (Vto::PluginInterface& engine, juce::AudioBuffe
     if (monoInput || ! hasRight)
         std::copy_n (channels[0], frames, channels[1]);
 
+    const auto passesInput = isBypassed || engineShare < 1.0f;
+
+    for (int channel = 0; passesInput && channel < 2; ++channel)
+        std::copy_n (channels[channel], frames, input[channel].begin());
+
     engine.process (channels, channels, frames);
     pieceStart = end;
+
+    for (int i = 0; passesInput && i < frames; ++i)
+    {
+        engineShare = juce::jlimit (0.0f, 1.0f, engineShare + (isBypassed ? -fadeStep : fadeStep));
+
+        for (int channel = 0; channel < 2; ++channel)
+        {
+            const auto dry = input[channel][static_cast<size_t> (i)];
+            channels[channel][i] = dry + engineShare * (channels[channel][i] - dry);
+        }
+    }
 }
 
 void EngineRenderer::AddOutgoingEvent (const uint8_t* bytes, int offsetInPiece)
 {
-    if (outgoingCount == mostOutgoingEvents)
+    // A bypassed engine still ends the notes that it has begun.
+    const auto beginsNote = (bytes[0] & 0xf0) == 0x90 && bytes[2] != 0;
+
+    if (outgoingCount == mostOutgoingEvents || (isBypassed && beginsNote))
         return;
 
     ++outgoingCount;

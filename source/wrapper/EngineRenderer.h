@@ -5,14 +5,15 @@
 #include <juce_audio_basics/juce_audio_basics.h>
 
 // Fits a host's block to the engine, which wants two channels, no more frames than it was prepared for, and no more
-// MIDI events than its list holds.
+// MIDI events than its list holds. And fades between its sound and the input when the host switches the bypass.
 class EngineRenderer
 {
 public:
-    void Prepare (int maximumFrames);
+    void Prepare (double sampleRate, int maximumFrames);
 
-    // In place. The MIDI events are replaced by those that the engine sends.
-    void Render (Vto::PluginInterface&, juce::AudioBuffer<float>&, juce::MidiBuffer&, bool monoInput);
+    // In place. The MIDI events are replaced by those that the engine sends. During a bypass the input passes, but the
+    // engine plays on unheard: keys, pedals and the tape are afterwards where they would be without it.
+    void Render (Vto::PluginInterface&, juce::AudioBuffer<float>&, juce::MidiBuffer&, bool monoInput, bool bypassed);
 
     // For the engine, while it renders.
     void AddOutgoingEvent (const uint8_t* bytes, int offsetInPiece);
@@ -20,8 +21,11 @@ public:
 private:
     void RenderPiece (Vto::PluginInterface&, juce::AudioBuffer<float>&, int end, bool monoInput);
 
-    std::vector<float> spareChannel; // as long as the longest piece
+    std::vector<float> spareChannel, input[2]; // as long as the longest piece
     juce::MidiBuffer outgoing;
     int outgoingCount = 0;
     int pieceStart = 0, blockLength = 0;
+
+    bool isBypassed = false, isFirstBlock = true;
+    float engineShare = 1, fadeStep = 1;
 };

@@ -223,7 +223,7 @@ void SimplePluginWrapper::Report (QueueItem tellListeners)
         PostToAudioThread (std::move (tellListeners));
 }
 
-void SimplePluginWrapper::audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value)
+void SimplePluginWrapper::ReportParameterChange (int index, float value)
 {
     const auto isEdit = presets == nullptr || ! presets->IsAnnouncingState();
 

@@ -135,10 +135,16 @@ public:
     std::shared_ptr<juce::AudioPluginInstance> GetPlugin() override { return { std::shared_ptr<void>(), &plugin }; }
     std::shared_ptr<juce::AudioPluginInstance> GetPluginFromAudio() override { return GetPlugin(); }
 
+    // Tells the listeners of a value that the plug-in has already. Never waits.
+    void ReportParameterChange (int index, float value);
+
 private:
     class Gesture;
 
-    void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override;
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override
+    {
+        ReportParameterChange (index, value);
+    }
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override;
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;

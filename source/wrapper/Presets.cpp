@@ -97,12 +97,13 @@ std::vector<Preset> AudioPluginInstanceWithPresets::ListPresetFiles() const
 
 void AudioPluginInstanceWithPresets::RefreshPresetList (const juce::String& name)
 {
+    const auto currentFile = At (currentPreset).file;
     presets = listPresets ? listPresets (locations) : ListPresetFiles();
 
-    if (FindPreset (name))
-        currentPresetName = name;
-
-    currentPreset = FindPreset (currentPresetName).value_or (0);
+    const auto isCurrent = [&] (const Preset& preset) { return preset.file == currentFile; };
+    const auto found = std::find_if (presets.begin(), presets.end(), isCurrent);
+    currentPreset = found != presets.end() ? static_cast<int> (found - presets.begin()) : 0;
+    SetCurrentPresetName (FindPreset (name) ? name : currentPresetName);
 }
 
 void AudioPluginInstanceWithPresets::SetCurrentPresetName (const juce::String& name)
@@ -152,6 +153,8 @@ int AudioPluginInstanceWithPresets::LoadPresetFile (const juce::File& file)
 
 int AudioPluginInstanceWithPresets::ApplyState (std::string_view bytes, const juce::String& origin)
 {
+    FinishEdits();
+
     StateBlock block;
     auto check = block.Read (bytes);
 
@@ -269,6 +272,8 @@ void AudioPluginInstanceWithPresets::setStateInformation (const void* data, int 
 
 juce::MemoryBlock AudioPluginInstanceWithPresets::SaveState()
 {
+    FinishEdits();
+
     if (unreadableState)
     {
         if (unreadableState->loadCount == loadCount && unreadableState->parameterValues == GetParameterValues())

@@ -39,7 +39,8 @@ public:
     // The entry is current afterwards even when its file fails, so that stepping goes on from there.
     void SelectPreset (int index);
 
-    // Selects the entry of that name, else the one named like the current preset, else the first. It loads nothing.
+    // Reads the folders again. Selects the entry of that name, else the current preset, else the first; of several with
+    // one name the current one stays. It loads nothing.
     void RefreshPresetList (const juce::String& name = {});
 
     juce::String GetCurrentPresetName() const { return currentPresetName; }
@@ -80,6 +81,9 @@ protected:
     virtual juce::Result CheckChunk (std::string_view) const { return juce::Result::ok(); }
     virtual void RestoreChunk (const void* data, size_t size) = 0;
     virtual void AnnounceParameterValues() {}
+
+    // Called ahead of every save and every load: an edit that is still on its way belongs to the sound as it is now.
+    virtual void FinishEdits() {}
 
     SynthContentLocations locations;
 

@@ -55,7 +55,7 @@ VortoPlugin::VortoPlugin (const juce::PluginDescription& product, const juce::St
                                                    .withInput ("Input", juce::AudioChannelSet::stereo())
                                                    .withOutput ("Output", juce::AudioChannelSet::stereo()))
 {
-    renderer.Prepare (preparedBlockSize);
+    renderer.Prepare (preparedRate, preparedBlockSize);
     LoadContent (acceptedSku);
 
     if (engine == nullptr)
@@ -135,7 +135,7 @@ void VortoPlugin::prepareToPlay (double sampleRate, int maximumBlockSize)
             const auto rate = sampleRate >= 1.0 && sampleRate <= INT_MAX ? sampleRate : preparedRate.load();
             preparedRate = static_cast<int> (rate);
             preparedBlockSize = maximumBlockSize > 0 ? maximumBlockSize : preparedBlockSize.load();
-            renderer.Prepare (preparedBlockSize);
+            renderer.Prepare (preparedRate, preparedBlockSize);
 
             if (engine != nullptr)
             {
@@ -145,34 +145,29 @@ void VortoPlugin::prepareToPlay (double sampleRate, int maximumBlockSize)
         });
 }
 
-void VortoPlugin::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+void VortoPlugin::Process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi, bool bypassed)
 {
     if (audio.getNumSamples() == 0 || audio.getNumChannels() == 0)
         return;
 
-    if (silenced)
-    {
-        audio.clear();
-        midi.clear();
-    }
-    else if (engine != nullptr)
+    const auto monoInput = getTotalNumInputChannels() == 1;
+
+    if (engine != nullptr)
     {
         const auto* hostPlayHead = getPlayHead();
         const auto position = hostPlayHead != nullptr ? hostPlayHead->getPosition() : juce::nullopt;
         transport.Take (position.orFallback (juce::AudioPlayHead::PositionInfo()));
-        renderer.Render (*engine, audio, midi, getTotalNumInputChannels() == 1);
+        renderer.Render (*engine, audio, midi, monoInput, bypassed);
     }
-    else
+    else if (silenced && ! bypassed)
     {
-        VortoPlugin::processBlockBypassed (audio, midi);
+        audio.clear();
+        midi.clear();
     }
-}
-
-// The framework's own would leave the right side of a mono track silent.
-void VortoPlugin::processBlockBypassed (juce::AudioBuffer<float>& audio, juce::MidiBuffer&)
-{
-    if (getTotalNumInputChannels() == 1 && audio.getNumChannels() > 1)
+    else if (monoInput && audio.getNumChannels() > 1)
+    {
         audio.copyFrom (1, 0, audio, 0, 0, audio.getNumSamples());
+    }
 }
 
 void VortoPlugin::Transport::Take (const juce::AudioPlayHead::PositionInfo& host)
@@ -203,12 +198,15 @@ void VortoPlugin::getTimeSignature (int& numerator, int& denominator) const
 void VortoPlugin::parameterAutomated (int index, float value)
 {
     if (auto* parameter = engineParameters[index])
-        parameter->Announce (value);
+        parameter->AnnounceFromEngine (value);
 }
 
 void VortoPlugin::timerCallback()
 {
     engine->idle();
+
+    for (auto* parameter : engineParameters)
+        parameter->AnnounceWaiting();
 
     // What a program of the host's has changed is announced by the late update, not before.
     if (! WillUpdateHostDisplay() && displayIsStale.exchange (false))

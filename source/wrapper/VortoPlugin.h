@@ -31,8 +31,14 @@ public:
     bool isBusesLayoutSupported (const BusesLayout&) const override;
     void prepareToPlay (double sampleRate, int maximumBlockSize) override;
     void releaseResources() override {}
-    void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
-    void processBlockBypassed (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
+    void processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi) override
+    {
+        Process (audio, midi, false);
+    }
+    void processBlockBypassed (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi) override
+    {
+        Process (audio, midi, true);
+    }
     using AudioPluginInstanceWithPresets::processBlock;
     using AudioPluginInstanceWithPresets::processBlockBypassed;
     double getTailLengthSeconds() const override { return tailSeconds; }
@@ -91,6 +97,7 @@ private:
     };
 
     void timerCallback() override;
+    void Process (juce::AudioBuffer<float>&, juce::MidiBuffer&, bool bypassed);
     void LoadContent (const juce::String& acceptedSku);
     void ReadEngineTraits();
     bool IsDisplayValue (int index) const;

@@ -73,6 +73,18 @@ TEST_F (Presets, ASavedOneDoesNotChangeTheHostsProgramCount)
     EXPECT_EQ (GetValue (*plugin), 0.75f);
 }
 
+TEST_F (Presets, ThoseOfOtherInstancesAreListedWhenAnEditorOpens)
+{
+    plugin->SelectPreset (2);
+    WritePreset (content.getChildFile ("Presets/Another.xpl"), 0.75f);
+    WritePreset (userPresets.getChildFile ("Sub/Three.xpl"), 0.75f);
+
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
+    EXPECT_EQ (plugin->GetNumPresets(), 5);
+    EXPECT_EQ (plugin->GetCurrentPreset(), 4) << "the same file, not its namesake";
+    EXPECT_EQ (GetValue (*plugin), 0.5f);
+}
+
 TEST_F (Presets, ABrokenOneIsNamedAndSteppedOver)
 {
     const auto file = userPresets.getChildFile ("Three.xpl");
@@ -113,6 +125,10 @@ TEST_F (Presets, FilesRoundTripAndFaultsAreToldApart)
         { text.replace ("<state>", "<!-- <?x?> t --> <?x?> <state>"), 0 },
         { "<pluginstate><![CDATA[<?x?>t]]></pluginstate><?x?>", 7 },
         { "<?xml version='1.0'?> <!-- <? --> <?style?> <pluginstate/>", 7 },
+        { "<pluginstate a='<![CDATA[>'><![CDATA[a & b]]>&amp;&#x41;</pluginstate>", 7 },
+        { "<pluginstate><a><? ?>&#x4", 1 },
+        { "<pluginstate>R&<b>D&#x41;</b></pluginstate>", 1 },
+        { "<pluginstate a='<![CDATA['>&#x4</pluginstate>", 1 },
         { juce::String::repeatedString ("<pluginstate>", 200000), 1 },
         { "<!DOCTYPE a [<!ENTITY e \"&e;&e;\">]><pluginstate version=\"&e;\"/>", 1 },
     };

@@ -110,10 +110,12 @@ TEST_F (Plugin, RendersEveryLayoutAndBlockSize)
     for (const auto& [in, out] : { std::pair (2, 2), { 1, 1 }, { 1, 2 } })
     {
         ASSERT_TRUE (SetChannels (*plugin, in, out));
+        plugin->prepareToPlay (48000, 512);
 
         auto bypassed = Ramps (out, 1);
         plugin->processBlockBypassed (bypassed, midi);
         EXPECT_EQ (bypassed.getSample (out - 1, 0), Ramps (in, 1).getSample (in - 1, 0));
+        plugin->prepareToPlay (48000, 512);
 
         for (const auto frames : { 0, 1, 511, 512, 513, 8192 })
         {
@@ -127,6 +129,37 @@ TEST_F (Plugin, RendersEveryLayoutAndBlockSize)
                 ASSERT_TRUE (out == 1 || audio.getSample (1, i) == -input.getSample (in - 1, i));
             }
         }
+    }
+}
+
+TEST_F (Plugin, TheHostsBypassFadesWhileTheEngineFollowsThePlayer)
+{
+    const auto processAtOne = [&] (bool bypassed)
+    {
+        juce::AudioBuffer<float> audio (2, 700);
+        for (int channel = 0; channel < 2; ++channel)
+            juce::FloatVectorOperations::fill (audio.getWritePointer (channel), 1.0f, 700);
+
+        midi.addEvent (juce::MidiMessage::noteOn (1, 60, juce::uint8 (100)), 0);
+        engine.pieces.clear();
+        bypassed ? plugin->processBlockBypassed (audio, midi) : plugin->processBlock (audio, midi);
+        EXPECT_EQ (engine.pieces.at (0).events, 1);
+        EXPECT_EQ (midi.getNumEvents(), 1) << "the player's, or the engine's echo";
+        midi.clear();
+        return audio;
+    };
+
+    auto level = processAtOne (false).getSample (0, 699);
+    EXPECT_EQ (level, 0.5f);
+
+    for (const auto& [bypassed, expected] : { std::pair (true, 1.0f), { false, 0.5f } })
+    {
+        const auto audio = processAtOne (bypassed);
+
+        for (int i = 0; i < 700; ++i)
+            EXPECT_NEAR (std::exchange (level, audio.getSample (0, i)), audio.getSample (0, i), 0.002) << i;
+
+        EXPECT_EQ (level, expected);
     }
 }
 
@@ -281,6 +314,23 @@ TEST_F (Plugin, ALoadedStateIsAnnouncedAndIsNoEdit)
     EXPECT_FALSE (wrapper.pluginStateChanged.Get());
 }
 
+TEST_F (Plugin, AnEditOnItsWayIsSavedAndNeverOverwritesWhatIsLoadedNext)
+{
+    ThreadEnqueuer editor (plugin->GetQueues());
+    const auto edit = [&] (float value)
+    { editor.PostToAudioThread ([this, value] { wrapper.SetPluginParameterWriteFromAudio (1, value); }); };
+
+    edit (0.25f);
+    edit (0.5f);
+    const auto saved = Save (*plugin);
+    edit (0.75f);
+    Restore (*plugin, saved);
+    Process();
+    plugin->GetQueues().RunQueues();
+    EXPECT_EQ (GetValue (*plugin, 1), 0.5f);
+    EXPECT_FALSE (wrapper.pluginStateChanged.Get());
+}
+
 TEST_F (Plugin, ASoundIsNoLongerEditedWhenTheHostLoadsAnother)
 {
     const auto state = Save (*plugin);
@@ -292,6 +342,14 @@ TEST_F (Plugin, ASoundIsNoLongerEditedWhenTheHostLoadsAnother)
 
 TEST_F (PluginThreads, ABlockNeitherAllocatesNorLocks)
 {
+    struct : PluginWrapperListener
+    {
+        void OnPluginParameterChanged (PluginWrapper*, int index, float value, float) override { heard[index] = value; }
+
+        std::atomic<float> heard[4] {};
+    } listener;
+    wrapper.AddListener (&listener);
+
     ThreadEnqueuer editor (plugin->GetQueues());
     editor.PostToAudioThread ([&] { wrapper.SetPluginParameterWriteFromAudio (0, 0.5f); });
     auto audio = Ramps (2, 2000);
@@ -299,19 +357,17 @@ TEST_F (PluginThreads, ABlockNeitherAllocatesNorLocks)
 
     RunAsHost ({ [&]
                  {
-                     // Automation is reported under the framework's listener lock and relayed under the queue's.
                      const RealtimeProbe probe;
-                     plugin->getParameters()[1]->setValueNotifyingHost (0.25f);
-                     const auto locksOfAutomation = probe.GetLocks();
-                     EXPECT_LE (locksOfAutomation, 2);
-
+                     plugin->setParameter (1, 0.25f);
+                     engine.host.parameterAutomated (2, 0.75f);
                      plugin->processBlock (audio, midi);
                      plugin->processBlockBypassed (audio, midi);
-                     EXPECT_EQ (probe.GetAllocations() + probe.GetWaits(), 0);
-                     EXPECT_EQ (probe.GetLocks(), locksOfAutomation);
+                     EXPECT_EQ (probe.GetAllocations() + probe.GetLocks() + probe.GetWaits(), 0);
                  } });
 
     EXPECT_TRUE (RunMessagesUntil ([&] { return GetValue (*plugin) == 0.5f && wrapper.pluginStateChanged.Get(); }));
+    EXPECT_TRUE (RunMessagesUntil ([&] { return listener.heard[2] == 0.75f; }));
+    EXPECT_EQ (listener.heard[1], 0.25f);
 }
 
 TEST_F (PluginThreads, StatesAndEditorsComeAndGoWhileAudioRuns)

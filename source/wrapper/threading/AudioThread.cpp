@@ -8,6 +8,7 @@ constexpr int graceMs = 4000; // hosts take their time between creating a plug-i
 constexpr int checkPeriodMs = 1000;
 constexpr int standInPeriodMs = 20;
 constexpr int untilWoken = -1;
+constexpr int patienceMs = 1000; // a block that lasts longer may itself be waiting for the host's message thread
 } // namespace
 
 Watchdog::Watchdog (juce::String watchdogName, juce::int64 nowMs) : name (std::move (watchdogName)), birthMs (nowMs) {}
@@ -23,10 +24,9 @@ void Watchdog::Check (juce::int64 nowMs) { running = beaten.exchange (false) || 
 AudioThread::ScopedGate::ScopedGate (AudioThread& audioThread)
     : owner (audioThread), held (! owner.gateTaken.exchange (true)),
       binding (held ? PerThreadQueues::ScopedThread (owner.queues, owner.outbound)
-                    : PerThreadQueues::ScopedThread (owner.queues))
+                    : PerThreadQueues::ScopedThread (owner.queues)),
+      ranAll (held && owner.queues.RunAudioQueues())
 {
-    if (held)
-        owner.queues.RunAudioQueues();
 }
 
 AudioThread::ScopedGate::~ScopedGate()
@@ -38,7 +38,7 @@ AudioThread::ScopedGate::~ScopedGate()
 AudioThread::AudioThread (ThreadQueues& queuesToRun) : queues (queuesToRun)
 {
     {
-        // The first binding registers the queue, under a mutex that the first block is spared this way.
+        // The first binding registers the queue, which the first block is spared this way.
         const PerThreadQueues::ScopedThread firstBinding (queues, outbound);
     }
 
@@ -53,6 +53,16 @@ AudioThread::~AudioThread()
     wakeStandIn.signal();
     watcher.join();
     standIn.join();
+}
+
+void AudioThread::DeliverWaitingItems()
+{
+    const auto start = Watchdog::GetNowMs();
+
+    while (! ScopedGate (*this).ranAll && Watchdog::GetNowMs() - start < patienceMs)
+        std::this_thread::yield();
+
+    queues.RunQueues();
 }
 
 void AudioThread::CheckWatchdogs (juce::int64 nowMs)

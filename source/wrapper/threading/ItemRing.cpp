@@ -13,15 +13,15 @@ OwnerTag TagOf (const ThreadEnqueuer* owner) { return owner != nullptr ? owner->
 struct ItemRing::RunningItem
 {
     RunningItem (ItemRing& source, Entry& taken)
-        : ring (source), entry (std::move (taken)), outer (std::exchange (innermostRunning, this))
+        : ring (source), owner (taken.owner.exchange (nullptr)), call (std::move (taken.call)),
+          outer (std::exchange (innermostRunning, this))
     {
-        ring.runningOwner = TagOf (entry.owner);
     }
 
     ~RunningItem()
     {
-        entry.call.Reset(); // what it captured may be the last hold on its owner
-        Release (entry.owner);
+        call.Reset(); // what it captured may be the last hold on its owner
+        Release (owner);
         ring.runningOwner = 0;
         innermostRunning = outer;
     }
@@ -30,8 +30,8 @@ struct ItemRing::RunningItem
     {
         try
         {
-            if (! entry.call.IsEmpty())
-                entry.call.Run();
+            if (! call.IsEmpty())
+                call.Run();
         }
         catch (...)
         {
@@ -40,23 +40,17 @@ struct ItemRing::RunningItem
     }
 
     ItemRing& ring;
-    Entry entry;
+    ThreadEnqueuer* owner;
+    QueueItem call;
     RunningItem* const outer;
 };
 
 thread_local ItemRing::RunningItem* ItemRing::innermostRunning = nullptr;
 
-ItemRing::ItemRing (int capacity, Posters postersToServe)
-    : posters (postersToServe), entries (static_cast<size_t> (capacity))
+ItemRing::ItemRing (int capacity) : entries (static_cast<size_t> (capacity))
 {
-}
-
-std::unique_lock<std::mutex> ItemRing::Lock (WhenLocked whenLocked)
-{
-    if (posters == Posters::One)
-        return {};
-
-    return whenLocked == WhenLocked::Wait ? std::unique_lock (mutex) : std::unique_lock (mutex, std::try_to_lock);
+    for (size_t i = 0; i < entries.size(); ++i)
+        entries[i].stage = StageAt (i, Free);
 }
 
 void ItemRing::Release (ThreadEnqueuer*& owner)
@@ -70,73 +64,95 @@ bool ItemRing::Push (ThreadEnqueuer* owner, QueueItem call)
     if (owner != nullptr)
         ++owner->pendingItems;
 
-    const auto lock = Lock();
+    ++numPosting;
+    auto position = writePosition.load();
+    bool posted = false;
 
-    if (closed || writePosition - readPosition >= entries.size())
+    while (! posted && ! closed)
     {
-        Release (owner);
-        return false;
+        const auto isFree = At (position).stage == StageAt (position, Free);
+
+        if (isFree)
+            posted = writePosition.compare_exchange_strong (position, position + 1);
+        else if (const auto tried = std::exchange (position, writePosition.load()); tried == position)
+            break; // full
     }
 
-    auto& entry = At (writePosition);
-    entry.call = std::move (call);
-    entry.owner = owner;
-    ++writePosition;
-    return true;
+    if (posted)
+    {
+        auto& entry = At (position);
+        entry.call = std::move (call);
+        entry.owner = owner;
+        entry.stage = StageAt (position, Waiting);
+    }
+
+    --numPosting;
+
+    if (! posted)
+        Release (owner);
+
+    return posted;
 }
 
-void ItemRing::RunWaiting (WhenLocked whenLocked)
+bool ItemRing::Take (std::uint64_t position)
+{
+    auto expected = StageAt (position, Waiting);
+    return At (position).stage.compare_exchange_strong (expected, StageAt (position, Taken));
+}
+
+bool ItemRing::RunWaiting()
 {
     for (const auto end = writePosition.load(); readPosition < end;)
     {
-        auto lock = Lock (whenLocked);
+        const auto position = readPosition.load();
+        auto& entry = At (position);
 
-        if ((posters == Posters::Many && ! lock.owns_lock()) || readPosition >= end)
-            return;
+        if (entry.stage != StageAt (position, Waiting))
+            return false;
 
-        RunningItem item (*this, At (readPosition));
+        // Set ahead: who cancels the owner's items either finds this one or waits for it.
+        runningOwner = TagOf (entry.owner);
+
+        if (! Take (position))
+        {
+            runningOwner = 0;
+            return false;
+        }
+
+        RunningItem item (*this, entry);
+        entry.stage = StageAt (position + entries.size(), Free);
         ++readPosition;
-        lock = {};
         item.Run();
     }
+
+    return true;
 }
 
 void ItemRing::Close()
 {
-    const auto lock = Lock();
     closed = true;
-}
 
-bool ItemRing::TakeOwnedBy (OwnerTag owner, std::uint64_t& position, Entry& taken)
-{
-    const auto lock = Lock();
-
-    for (position = std::max (position, readPosition.load()); position < writePosition; ++position)
-    {
-        if (TagOf (At (position).owner) != owner)
-            continue;
-
-        std::swap (taken, At (position));
-
-        while (readPosition < writePosition && At (readPosition).call.IsEmpty())
-            ++readPosition;
-
-        return true;
-    }
-
-    return false;
+    while (numPosting > 0)
+        std::this_thread::yield();
 }
 
 int ItemRing::Cancel (OwnerTag owner)
 {
     int removed = 0;
-    std::uint64_t position = 0;
 
-    // Each item dies outside the lock, since what it captured may cancel items of its own.
-    for (Entry taken; TakeOwnedBy (owner, position, taken); ++removed)
+    for (auto position = readPosition.load(); position < writePosition; ++position)
     {
-        Release (taken.owner);
-        taken.call.Reset();
+        auto& entry = At (position);
+
+        if (TagOf (entry.owner) != owner || ! Take (position))
+            continue;
+
+        // It dies after its entry is given back, since what it captured may cancel items of its own.
+        const auto cancelled = std::move (entry.call);
+        auto* poster = entry.owner.exchange (nullptr);
+        entry.stage = StageAt (position, Waiting);
+        Release (poster);
+        ++removed;
     }
 
     while (runningOwner == owner)
@@ -151,10 +167,10 @@ int ItemRing::DisownRunning (OwnerTag owner)
 
     for (auto* item = innermostRunning; item != nullptr; item = item->outer)
     {
-        if (TagOf (item->entry.owner) != owner)
+        if (TagOf (item->owner) != owner)
             continue;
 
-        Release (item->entry.owner);
+        Release (item->owner);
         item->ring.runningOwner = 0;
         ++disowned;
     }

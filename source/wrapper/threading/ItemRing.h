@@ -2,30 +2,22 @@
 
 #include "wrapper/threading/ThreadQueues.h"
 
-#include <mutex>
-
 namespace Detail
 {
 // The storage of a queue: a ring of fixed size with one reader. It keeps the owners' counts of pending items.
+// There is no lock, so a thread that is interrupted while it posts or cancels an item holds up nobody: the reader
+// leaves that item, and what lies behind it, for the next time.
 class ItemRing
 {
 public:
-    enum class Posters
-    {
-        One,
-        Many
-    };
-
-    enum class WhenLocked
-    {
-        Wait,
-        GiveUp
-    };
-
-    ItemRing (int capacity, Posters);
+    explicit ItemRing (int capacity);
 
     bool Push (ThreadEnqueuer* owner, QueueItem call);
-    void RunWaiting (WhenLocked = WhenLocked::Wait);
+
+    // True when all that waited has run.
+    bool RunWaiting();
+
+    // Refuses all later items, and waits for those that are being posted.
     void Close();
 
     // Removes the owner's waiting items, and waits for one that another thread is running.
@@ -35,26 +27,37 @@ public:
     static int DisownRunning (OwnerTag);
 
 private:
+    // What happens to an entry in each round of the ring.
+    enum Stage : std::uint64_t
+    {
+        Free,
+        Waiting,
+        Taken,
+        numStages
+    };
+
     struct Entry
     {
+        std::atomic<std::uint64_t> stage;
+        std::atomic<ThreadEnqueuer*> owner { nullptr };
         QueueItem call; // empty when cancelled
-        ThreadEnqueuer* owner = nullptr;
     };
 
     struct RunningItem;
 
-    std::unique_lock<std::mutex> Lock (WhenLocked = WhenLocked::Wait);
+    // Of the item at that position, so that no entry is mistaken for itself a round earlier.
+    static std::uint64_t StageAt (std::uint64_t position, Stage stage) { return position * numStages + stage; }
+
     Entry& At (std::uint64_t position) { return entries[position % entries.size()]; }
-    bool TakeOwnedBy (OwnerTag, std::uint64_t& position, Entry& taken);
+    bool Take (std::uint64_t position);
     static void Release (ThreadEnqueuer*& owner);
 
     static thread_local RunningItem* innermostRunning;
 
-    const Posters posters;
     std::vector<Entry> entries;
-    std::mutex mutex;
     std::atomic<std::uint64_t> readPosition { 0 }, writePosition { 0 };
     std::atomic<OwnerTag> runningOwner { 0 };
+    std::atomic<int> numPosting { 0 };
     std::atomic<bool> closed { false };
 };
 } // namespace Detail

@@ -8,22 +8,16 @@ void ListenerBase::Disconnect()
 
 namespace Detail
 {
-ListenerList::~ListenerList() { DeleteEnded(); }
-
 void ListenerList::lock()
 {
     if (locking == Locking::WholeWalk)
         mutex.lock();
-    else if (locking == Locking::EachStep)
-        spinLock.enter();
 }
 
 void ListenerList::unlock()
 {
     if (locking == Locking::WholeWalk)
         mutex.unlock();
-    else if (locking == Locking::EachStep)
-        spinLock.exit();
 }
 
 template <class Predicate>
@@ -38,42 +32,22 @@ std::shared_ptr<ListenerBase> ListenerList::Find (Predicate matches)
     return {};
 }
 
-void ListenerList::Add (std::shared_ptr<ListenerBase> listener, Trackable& owner, bool atFront)
+void ListenerList::Add (std::shared_ptr<ListenerBase> listener, Trackable& owner)
 {
-    if (locking == Locking::EachStep)
-        DeleteEnded();
-
     const std::lock_guard guard (*this);
     listener->list = this;
     listener->whileListed = listener;
     listener->Track (&owner);
-
-    if (atFront)
-        listeners.PushFront (*listener);
-    else
-        listeners.PushBack (*listener);
-}
-
-bool ListenerList::HasOwner (const Trackable& owner)
-{
-    return Find ([&] (ListenerBase& listener) { return listener.GetTracked() == &owner; }) != nullptr;
+    listeners.PushBack (*listener);
 }
 
 void ListenerList::End (ListenerBase& listener)
 {
     std::shared_ptr<ListenerBase> ended; // dies after the lock: what a listener captured may end other connections
-    std::unique_lock guard (*this);
+    const std::lock_guard guard (*this);
     ended = listener.whileListed;
     listener.removed = true;
     listener.Track (nullptr);
-
-    while (IsVisited (listener, true))
-    {
-        guard.unlock();
-        std::this_thread::yield();
-        guard.lock();
-    }
-
     TakeIfEnded (listener);
 }
 
@@ -89,10 +63,10 @@ void ListenerList::EndAll()
         End (*found);
 }
 
-bool ListenerList::IsVisited (const ListenerBase& listener, bool byOtherThreadsOnly) const
+bool ListenerList::IsVisited (const ListenerBase& listener) const
 {
     for (auto* walk = walks.GetFirst(); walk != nullptr; walk = walks.GetNext (*walk))
-        if (walk->current == &listener && ! (byOtherThreadsOnly && walk->thread == std::this_thread::get_id()))
+        if (walk->current == &listener)
             return true;
 
     return false;
@@ -109,30 +83,14 @@ std::shared_ptr<ListenerBase> ListenerList::TakeIfEnded (ListenerBase& listener)
     return std::move (listener.whileListed);
 }
 
-void ListenerList::DeleteEnded()
-{
-    while (const auto found =
-               Find ([this] (ListenerBase& listener) { return ! listener.IsConnected() && ! IsVisited (listener); }))
-    {
-        const std::lock_guard guard (*this);
-        TakeIfEnded (*found);
-    }
-}
-
 ListenerList::Walk::Walk (std::shared_ptr<ListenerList> listToWalk) : list (std::move (listToWalk))
 {
     list->lock();
     list->walks.PushBack (*this);
-
-    if (list->locking == Locking::EachStep)
-        list->unlock();
 }
 
 ListenerList::Walk::~Walk()
 {
-    if (list->locking == Locking::EachStep)
-        list->lock();
-
     MoveTo (nullptr);
     Unlink();
     list->unlock();
@@ -140,11 +98,6 @@ ListenerList::Walk::~Walk()
 
 ListenerBase* ListenerList::Walk::Next()
 {
-    std::unique_lock guard (*list, std::defer_lock);
-
-    if (list->locking == Locking::EachStep)
-        guard.lock();
-
     if (! std::exchange (started, true))
         MoveTo (list->listeners.GetFirst());
     else if (current != nullptr)
@@ -160,7 +113,7 @@ void ListenerList::Walk::MoveTo (ListenerBase* listener)
 {
     auto* left = std::exchange (current, listener);
 
-    if (left != nullptr && list->locking != Locking::EachStep)
+    if (left != nullptr)
         list->TakeIfEnded (*left);
 }
 } // namespace Detail

@@ -1,4 +1,4 @@
-// The list behind every signal, property and notifier: connections, and walks over them that survive any change.
+// The list behind every signal and property: connections, and walks over them that survive any change.
 #pragma once
 
 #include "wrapper/threading/Tracking.h"
@@ -6,15 +6,13 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <thread>
 
 namespace Detail
 {
 enum class Locking
 {
     None,
-    WholeWalk,
-    EachStep
+    WholeWalk
 };
 
 class ListenerList;
@@ -33,10 +31,9 @@ struct RecursiveMutexLocking
     static constexpr auto locking = Detail::Locking::WholeWalk;
 };
 
-// For notifiers that the audio thread walks: locked only from one listener to the next, and a walk frees nothing.
+// For notifiers that the audio thread uses as well. It gets by without a lock, since no lock is short enough there.
 struct SpinLockLocking
 {
-    static constexpr auto locking = Detail::Locking::EachStep;
 };
 } // namespace LockingPolicies
 
@@ -67,10 +64,8 @@ class ListenerList
 {
 public:
     explicit ListenerList (Locking lockingToUse) : locking (lockingToUse) {}
-    ~ListenerList();
 
-    void Add (std::shared_ptr<ListenerBase>, Trackable& owner, bool atFront = false);
-    bool HasOwner (const Trackable&);
+    void Add (std::shared_ptr<ListenerBase>, Trackable& owner);
 
     // These return only when no other thread is inside a callback of what they end.
     void End (ListenerBase&);
@@ -96,7 +91,6 @@ public:
         void MoveTo (ListenerBase*);
 
         const std::shared_ptr<ListenerList> list;
-        const std::thread::id thread = std::this_thread::get_id();
         ListenerBase* current = nullptr;
         bool started = false;
     };
@@ -105,18 +99,16 @@ private:
     template <class Predicate>
     std::shared_ptr<ListenerBase> Find (Predicate);
 
-    bool IsVisited (const ListenerBase&, bool byOtherThreadsOnly = false) const;
+    bool IsVisited (const ListenerBase&) const;
     std::shared_ptr<ListenerBase> TakeIfEnded (ListenerBase&);
-    void DeleteEnded();
 
     const Locking locking;
     std::recursive_mutex mutex;
-    juce::SpinLock spinLock;
     LinkList<ListenerBase> listeners;
     LinkList<Walk> walks;
 };
 
-// Holds a list for its signal or notifier, and ends all connections with it.
+// Holds a list for its signal, and ends all connections with it.
 class OwnedListenerList
 {
 public:

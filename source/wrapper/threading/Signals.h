@@ -1,6 +1,7 @@
 // Signals, properties and notifiers. Every connection has an owner and ends with it, so nobody has to disconnect.
 #pragma once
 
+#include "wrapper/threading/Audience.h"
 #include "wrapper/threading/ListenerList.h"
 
 #include <algorithm>
@@ -99,8 +100,6 @@ template <class Owner, class Policy, class... Args>
 class ConstSignalBase : public ConstSignalBaseBase
 {
 public:
-    static_assert (Policy::locking != Detail::Locking::EachStep, "SpinLockLocking is for notifiers");
-
     ConstSignalBase() : ConstSignalBaseBase (Policy::locking) {}
 
     void Emit (Args... args) { CallListeners (args...); }
@@ -263,43 +262,48 @@ SignalConnection ConnectMemberListener (Source& source, void (C::*member) (A), O
     return source.Connect (member, &target);
 }
 
-// Calls operations of the interface L, a Trackable, on all that registered.
+// Calls operations of the interface L, a Trackable, on all that registered. Notifying never waits, on any thread.
 // A listener that another thread may call removes itself first thing in its most derived destructor: RemoveListener
 // waits for a callback under way, whereas the tracker would only act when the object is half gone.
 template <class L, class Policy = LockingPolicies::UIThreadOnly>
 class Notifier
 {
 public:
+    Notifier() = default;
+    Notifier (const Notifier&) = delete;
+    Notifier& operator= (const Notifier&) = delete;
+    ~Notifier() { audience->RemoveAll(); }
+
     void AddListener (L* listener, bool atFront = false)
     {
-        if (listener != nullptr && ! registrations->HasOwner (*listener))
-            registrations->Add (std::make_shared<Registration> (*listener), *listener, atFront);
+        if (listener != nullptr && ! audience->Contains (*listener))
+            audience->Add (std::make_unique<Registration> (*listener), *listener, atFront);
     }
 
     void RemoveListener (L* listener)
     {
         if (listener != nullptr)
-            registrations->EndOwnedBy (*listener);
+            audience->Remove (*listener);
     }
 
     template <class... P, class... A>
     void Notify (void (L::*callback) (P...), const A&... args)
     {
-        Detail::ListenerList::Walk walk (registrations.Share());
+        Detail::Audience::Walk walk (audience);
 
-        while (auto* registration = walk.Next())
-            (static_cast<Registration*> (registration)->listener.*callback) (args...);
+        while (auto* member = walk.Next())
+            (static_cast<Registration*> (member)->listener.*callback) (args...);
     }
 
 private:
-    struct Registration : ListenerBase
+    struct Registration : Detail::Member
     {
         explicit Registration (L& registered) : listener (registered) {}
 
         L& listener;
     };
 
-    Detail::OwnedListenerList registrations { Policy::locking };
+    const std::shared_ptr<Detail::Audience> audience = std::make_shared<Detail::Audience>();
 };
 
 // A notifier with at most one listener, which outlives it.

@@ -15,7 +15,7 @@ thread_local const PerThreadQueues::ScopedThread* currentBinding = nullptr;
 } // namespace
 
 LockingQueue::LockingQueue (const char* queueName, int capacity)
-    : name (queueName), ring (std::make_unique<ItemRing> (capacity, ItemRing::Posters::Many))
+    : name (queueName), ring (std::make_unique<ItemRing> (capacity))
 {
 }
 
@@ -24,7 +24,7 @@ LockingQueue::~LockingQueue() = default;
 bool LockingQueue::Enqueue (ThreadEnqueuer* owner, QueueItem call) { return ring->Push (owner, std::move (call)); }
 
 OutboundQueue::OutboundQueue (const char* queueName, int capacity)
-    : name (queueName), ring (std::make_shared<ItemRing> (capacity, ItemRing::Posters::One))
+    : name (queueName), ring (std::make_shared<ItemRing> (capacity))
 {
 }
 
@@ -75,7 +75,9 @@ void PerThreadQueues::Deregister (OutboundQueue& queue)
     deregistrations.Enqueue (nullptr,
                              [this, ring = queue.ring]
                              {
-                                 registrations.ring->RunWaiting();
+                                 while (! registrations.ring->RunWaiting())
+                                     std::this_thread::yield();
+
                                  ring->RunWaiting();
                                  outboundRings.erase (std::find (outboundRings.begin(), outboundRings.end(), ring));
                              });
@@ -129,13 +131,14 @@ int PerThreadQueues::CancelMessageThreadItems (OwnerTag owner)
     return removed;
 }
 
-void ThreadQueues::RunAudioQueues()
+bool ThreadQueues::RunAudioQueues()
 {
     if (audioQueueIsBeingRead.exchange (true))
-        return;
+        return false;
 
-    audioQueue.ring->RunWaiting (ItemRing::WhenLocked::GiveUp);
+    const auto ranAll = audioQueue.ring->RunWaiting();
     audioQueueIsBeingRead = false;
+    return ranAll;
 }
 
 void ThreadQueues::StopAudioQueues()

@@ -30,7 +30,7 @@ public:
     virtual bool Enqueue (ThreadEnqueuer* owner, QueueItem call) = 0;
 };
 
-// Any thread posts. The mutex is held only while an item is stored or taken.
+// Any thread posts, and none waits for another.
 class LockingQueue : public Enqueuer
 {
 public:
@@ -48,7 +48,7 @@ private:
     const std::unique_ptr<Detail::ItemRing> ring;
 };
 
-// Lock-free: one thread at a time posts, the message thread reads. It ends before the queues it was bound to.
+// One thread at a time posts, the message thread reads. It ends before the queues it was bound to.
 class OutboundQueue : public Enqueuer
 {
 public:
@@ -129,8 +129,9 @@ public:
     // Its items capture numbers and raw pointers only, so that the audio thread frees nothing.
     Enqueuer& GetAudioEnqueuer() { return audioQueue; }
 
-    // Never waits: when a poster holds the mutex, the rest is left for the next block.
-    void RunAudioQueues();
+    // Never waits: what lies behind an item that is only half posted is left for the next block, and the answer is
+    // false.
+    bool RunAudioQueues();
 
     // Runs what waits on the calling thread and refuses all later posts.
     void StopAudioQueues();

@@ -45,12 +45,13 @@ public:
             ends.nextLink->Unlink();
     }
 
-    void PushFront (T& item) { InsertBehind (Unlinked (item), ends); }
-
     void PushBack (T& item)
     {
-        auto& link = Unlinked (item);
-        InsertBehind (link, *ends.previousLink);
+        Link<T>& link = item;
+        link.Unlink();
+        link.previousLink = std::exchange (ends.previousLink, &link);
+        link.nextLink = &ends;
+        link.previousLink->nextLink = &link;
     }
 
     T* GetFirst() const { return ItemOf (ends.nextLink); }
@@ -58,20 +59,6 @@ public:
     bool IsEmpty() const { return ! ends.IsLinked(); }
 
 private:
-    static Link<T>& Unlinked (Link<T>& link)
-    {
-        link.Unlink();
-        return link;
-    }
-
-    static void InsertBehind (Link<T>& link, Link<T>& previous)
-    {
-        link.previousLink = &previous;
-        link.nextLink = previous.nextLink;
-        previous.nextLink->previousLink = &link;
-        previous.nextLink = &link;
-    }
-
     T* ItemOf (Link<T>* link) const { return link == &ends ? nullptr : static_cast<T*> (link); }
 
     Link<T> ends;
