@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <filesystem>
 #include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -15,7 +16,27 @@ namespace
 constexpr mode_t allPermissions = 0777; // the umask narrows it
 
 // Two hosts may save the same library at once.
-std::string GetPathBeside (const std::string& path) { return path + ".new" + std::to_string (getpid()); }
+std::string GetNewPath (const std::string& path) { return path + ".new" + std::to_string (getpid()); }
+std::string GetOldPath (const std::string& path) { return path + ".old" + std::to_string (getpid()); }
+
+bool Move (const std::string& from, const std::string& to) { return std::rename (from.c_str(), to.c_str()) == 0; }
+
+// Some file systems have no links.
+bool KeepOld (const std::string& path)
+{
+    if (link (path.c_str(), GetOldPath (path).c_str()) == 0 || errno == ENOENT)
+        return true;
+
+    std::error_code error;
+    return std::filesystem::copy_file (path, GetOldPath (path), std::filesystem::copy_options::overwrite_existing,
+                                       error);
+}
+
+void BringBackOld (const std::string& path)
+{
+    if (! Move (GetOldPath (path), path) && errno == ENOENT)
+        std::remove (path.c_str());
+}
 
 bool WriteAll (int file, std::string_view text)
 {
@@ -51,7 +72,8 @@ std::optional<std::string> ReadText (const std::string& path)
 FileBatch::~FileBatch()
 {
     for (const auto& path : paths)
-        std::remove (GetPathBeside (path).c_str());
+        for (const auto& beside : { GetNewPath (path), GetOldPath (path) })
+            std::remove (beside.c_str());
 }
 
 void FileBatch::MakeFolder (const std::string& path)
@@ -68,7 +90,7 @@ void FileBatch::Add (const std::string& path, const std::string& text)
         return;
 
     paths.push_back (path);
-    const auto file = open (GetPathBeside (path).c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, allPermissions);
+    const auto file = open (GetNewPath (path).c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, allPermissions);
     const auto written = file >= 0 && WriteAll (file, text);
     const auto closed = file >= 0 && close (file) == 0;
     failed = ! (written && closed);
@@ -76,8 +98,16 @@ void FileBatch::Add (const std::string& path, const std::string& text)
 
 bool FileBatch::Commit()
 {
-    const auto moveIntoPlace = [] (const auto& path)
-    { return std::rename (GetPathBeside (path).c_str(), path.c_str()) == 0; };
-    return ! failed && std::all_of (paths.begin(), paths.end(), moveIntoPlace);
+    if (failed || ! std::all_of (paths.begin(), paths.end(), KeepOld))
+        return false;
+
+    const auto firstLeft =
+        std::find_if_not (paths.begin(), paths.end(), [] (const auto& path) { return Move (GetNewPath (path), path); });
+
+    if (firstLeft == paths.end())
+        return true;
+
+    std::for_each (paths.begin(), firstLeft, BringBackOld);
+    return false;
 }
 } // namespace Legacy

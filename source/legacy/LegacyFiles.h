@@ -11,8 +11,8 @@ namespace Legacy
 /** The file up to its first zero byte; nothing when it cannot be read. */
 std::optional<std::string> ReadText (const std::string& path);
 
-/** Files that are replaced together. Each is written beside its place first, and none is moved there unless all
-    could be written: patches change their file names with their position, so half a save could lose one. */
+/** Files that are replaced together, or not at all: patches change their file names with their position, so half a save
+    could lose one. Each is written beside its place first, and the old ones are kept until all have arrived. */
 class FileBatch
 {
 public:

@@ -243,6 +243,22 @@ TEST_F (Library, AFullDiskLeavesTheOldLibraryAndTheMarks)
     EXPECT_EQ (Open().groups[0]->categories[0]->patches.back()->notes, "Soft");
 }
 
+TEST_F (Library, WhenOneFileCannotBeReplacedAllStayAsTheyWere)
+{
+    factory.Write ("defaultLibrary", factoryDump);
+    auto library = Open();
+    auto& warm = *library.groups.at (0)->categories.at (0);
+    std::swap (warm.patches.front(), warm.patches.back());
+    warm.patches.push_back (std::make_unique<BrasmoorPatch> ("", "New", "", '/'));
+    warm.SetModified (1);
+
+    std::filesystem::remove (user.GetPath() + "/groupList");
+    user.Write ("groupList/a folder in its place", "");
+    const auto before = ReadUserFiles();
+    EXPECT_FALSE (library.SaveGroupList());
+    EXPECT_EQ (ReadUserFiles(), before);
+}
+
 TEST_F (Library, ADumpCutAnywhereGivesAnErrorAndWhatWasWhole)
 {
     const auto endOfFirstGroup = factoryDump.find ("End Group Dump: Pads") + 20;
