@@ -4,11 +4,11 @@ find_package(JUCE 7.0.5 CONFIG REQUIRED)
 find_package(PkgConfig REQUIRED)
 
 # Debian's JUCE comes without its own copies of these.
-pkg_check_modules(JUCE_SYSTEM_LIBRARIES REQUIRED IMPORTED_TARGET flac libcurl libjpeg libpng zlib)
+pkg_check_modules(JUCE_SYSTEM_LIBRARIES REQUIRED IMPORTED_TARGET libpng zlib)
 
 add_library(juce_once STATIC)
 target_compile_options(juce_once PRIVATE -w -fno-sanitize=undefined) # its own code is not ours to check
-target_link_libraries(juce_once PRIVATE PkgConfig::JUCE_SYSTEM_LIBRARIES)
+target_link_libraries(juce_once PRIVATE juce_archives PkgConfig::JUCE_SYSTEM_LIBRARIES)
 
 # A module hands its sources to every target that links it, and the plug-in's wrapper links some by itself.
 # Taking the sources away from the modules leaves this library as their only home.
@@ -22,7 +22,7 @@ endforeach()
 target_compile_definitions(juce_once PUBLIC
     JUCE_DISPLAY_SPLASH_SCREEN=0
     JUCE_STANDALONE_APPLICATION=0
-    JUCE_USE_CURL=1
+    JUCE_USE_CURL=0
     JUCE_USE_OGGVORBIS=0
     JUCE_VST3_CAN_REPLACE_VST2=0
     JUCE_WEB_BROWSER=0)

@@ -24,6 +24,24 @@ TEST (Library, ExportsOnlyItsEntryPoints)
     EXPECT_EQ (nm.readAllProcessOutput().toStdString(), "GetPluginFactory\nModuleEntry\nModuleExit\n");
 }
 
+// Each distribution has the others under a name of its own, and a host would say that there is no such plug-in.
+TEST (Library, NeedsOnlyWhatIsCalledTheSameEverywhere)
+{
+    juce::ChildProcess objdump;
+    ASSERT_TRUE (objdump.start (juce::StringArray { "objdump", "--private-headers", FindLibrary (bundle) }));
+    auto lines = juce::StringArray::fromLines (objdump.readAllProcessOutput());
+    lines.removeEmptyStrings();
+
+    auto numNeeded = 0;
+    for (const auto& line : lines)
+        if (const auto words = juce::StringArray::fromTokens (line, false); words.contains ("NEEDED") && ++numNeeded)
+            EXPECT_TRUE (juce::StringArray ("libfreetype.so.6", "libpng16.so.16", "libz.so.1", "libstdc++.so.6",
+                                            "libgcc_s.so.1", "libm.so.6", "libc.so.6", "ld-linux-x86-64.so.2")
+                             .contains (words[words.size() - 1]))
+                << line;
+    EXPECT_GT (numNeeded, 0);
+}
+
 TEST (Library, StartsThreadsOnlyForTypesInUseAndLeavesNothingBehind)
 {
     // Too long to be kept in memory as a sample, or to be convolved without a worker.
@@ -53,7 +71,7 @@ TEST (Library, StartsThreadsOnlyForTypesInUseAndLeavesNothingBehind)
     EXPECT_EQ (dlopen (FindLibrary (copy.root).toRawUTF8(), RTLD_NOW | RTLD_NOLOAD), nullptr);
     EXPECT_TRUE (ThreadsComeTo (hostThreads));
 
-    // The host's own transforms share their planner with the plug-in's.
+    // The host's own transforms go on.
     float samples[64];
     fftwf_destroy_plan (fftwf_plan_r2r_1d (64, samples, samples, FFTW_R2HC, FFTW_ESTIMATE));
 }
