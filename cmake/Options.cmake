@@ -1,10 +1,10 @@
-# What can be set from outside, and the flags that hold for every file.
+# The addresses that the plug-in speaks to, and the flags that hold for every file.
 
-set(SPINDRA_ANALYTICS_URL "" CACHE STRING "Address that takes usage statistics; empty: none are sent")
-set(SPINDRA_ANALYTICS_KEY "" CACHE STRING "Project key at that address")
-set(SPINDRA_UPDATE_URL "" CACHE STRING "Address of the update feed; empty: no update check")
-set(SPINDRA_GUIDES_URL "" CACHE STRING "Address of the folder that holds the user guide; empty: the menu says there is none")
-set(SPINDRA_CONTENT_SKU "" CACHE STRING "The only content this build accepts; empty: any")
+set(SPINDRA_ANALYTICS_URL "") # address that takes usage statistics; empty: none are sent
+set(SPINDRA_ANALYTICS_KEY "") # project key at that address
+set(SPINDRA_UPDATE_URL "") # address of the update feed; empty: no update check
+set(SPINDRA_GUIDES_URL "") # address of the folder that holds the user guide; empty: the menu says there is none
+set(SPINDRA_CONTENT_SKU "") # the only content this build accepts; empty: any
 set(SPINDRA_SANITIZER "" CACHE STRING "address (with undefined behaviour), thread, or empty")
 
 if(NOT CMAKE_BUILD_TYPE)
