@@ -17,7 +17,7 @@ class TextEditor;
 class NumericDataModelElement;
 using ElementPointer = std::shared_ptr<NumericDataModelElement>;
 
-/** The ends are never sorted: a modifier may turn a range round. */
+/** `min` is the lower end, whatever a modifier does to the values. */
 struct ElementRange
 {
     double min = 0, max = 0;

@@ -64,7 +64,7 @@ TEST_F (Modifiers, MapValuesBothWays)
         const char* arrives;
     } cases[] = {
         { "AffineMap[2,1]/Invert/P", 2.5, { 1, 3 }, 0.2, 1.4, "0.80" },
-        { "AffineMap[-1,1]/P", 0.75, { 1, 0 }, -0.1, 0.1, "0.90" },
+        { "AffineMap[-1,1]/P", 0.75, { 0, 1 }, 0.1, 0.1, "0.90" },
         { "AffineMap[x,1]/P", 1, { 1, 1 }, 0, 2, "" },
         { "Invert/Invert/P", 0.25, { 0, 1 }, 0.1, 0.3, "0.30" },
         { "NonZero/P", 1, { 0, 1 }, 0.1, 0, "" },
@@ -170,8 +170,9 @@ TEST_F (Modifiers, TakeNumbersInTheUnitThatTheyShow)
         EXPECT_DOUBLE_EQ (Get (path)->GetValueForText (typed), value) << path;
     }
 
-    for (const auto& [path, minimum, step] :
-         { std::tuple ("AsDB/P", -100, 1), { "DisplayValue[%.1f dB]/AffineMap[200,-60]/P", -60, 2 } })
+    for (const auto& [path, minimum, step] : { std::tuple ("AsDB/P", -100, 1),
+                                               { "DisplayValue[%.1f dB]/AffineMap[200,-60]/P", -60, 2 },
+                                               { "DisplayValue[%.1f dB]/AffineMap[-200,140]/P", -60, 2 } })
     {
         const auto entry = Get (path)->GetNumericInputDisplayData();
         ASSERT_NE (entry, nullptr) << path;

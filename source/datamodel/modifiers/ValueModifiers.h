@@ -4,7 +4,7 @@
 
 #include "datamodel/Modifiers.h"
 
-/** "AffineMap[scale,offset]/": scale x value + offset. A negative scale turns the ranges round. */
+/** "AffineMap[scale,offset]/": scale x value + offset. A negative scale mirrors the value, as "Invert/" does. */
 class AffineMapElement final : public FixedDelegatingElement
 {
 public:
@@ -15,7 +15,7 @@ public:
 
     ElementRange GetDisplayRange() override { return Map (inner->GetDisplayRange()); }
     ElementRange GetValueRange() override { return Map (inner->GetValueRange()); }
-    double GetIncrement (bool coarse) override { return scale * inner->GetIncrement (coarse); }
+    double GetIncrement (bool coarse) override { return std::abs (scale) * inner->GetIncrement (coarse); }
     double GetDefaultValue() override { return Map (inner->GetDefaultValue()); }
     double GetValueForText (juce::String text) override { return Map (inner->GetValueForText (text)); }
     double GetValue() override { return Map (inner->GetValue()); }
@@ -28,7 +28,12 @@ public:
 
 private:
     double Map (double value) const { return scale * value + offset; }
-    ElementRange Map (ElementRange range) const { return { Map (range.min), Map (range.max) }; }
+    ElementRange Map (ElementRange range) const
+    {
+        // Widgets and modifiers count from the lower end.
+        const auto a = Map (range.min), b = Map (range.max);
+        return { std::min (a, b), std::max (a, b) };
+    }
 
     const double scale, offset;
 };
