@@ -1,6 +1,7 @@
 #include "ui/pages/ComponentFactory.h"
 
 #include "ui/controls/Focus.h"
+#include "ui/widgets/PageComplaint.h"
 
 namespace
 {
@@ -43,13 +44,27 @@ void RefuseHWFocus (juce::Component& component)
         RefuseHWFocus (*child);
 }
 
+/** A word alone, as "Data" or "Invalid", is a place that was left open. The plug-in's parameters and values do not come
+    and go, as others do. */
+bool LeadsNowhere (const juce::String& path, const ElementHandle& element)
+{
+    if (! element)
+        return path.containsAnyOf ("/ ");
+
+    return (path.contains ("/Named/") || path.contains ("Parameter "))
+           && ! element->Resolve (ResolveMode::ThroughAll)->IsEnabled();
+}
+
 struct Builder
 {
+    using Child = CustomComponentDefinition::ChildComponentDefinition;
+
     NumericDataModel<juce::String>& model;
     ActionHandlerFactory* handlers;
     PageAssets& assets;
     OverlaySupport& overlays;
     Nesting nesting;
+    std::vector<std::pair<const CustomComponentDefinition*, const Child*>> places {}; // from the tab inwards
 
     ComponentHolder Create (const ComponentData& component, const BoundsData& bounds,
                             const ParameterRemapping& remapping)
@@ -74,8 +89,35 @@ struct Builder
                                const ParameterRemapping& remapping) const
     {
         const auto find = [&] (const juce::String& name)
-        { return model.GetElement (RemapHandleName (remapping, name)); };
+        {
+            const auto path = RemapHandleName (remapping, name);
+            const auto element = model.GetElement (path);
+            if (LeadsNowhere (path, element))
+                ComplainOfPath (path, name);
+            return element;
+        };
         return { bounds, ResolveHandles (record, bounds, find), assets, overlays, {} };
+    }
+
+    /** The path is written in a map around the widget, or else in the widget itself. */
+    void ComplainOfPath (const juce::String& path, const juce::String& handleName) const
+    {
+        const auto complain = [&] (auto& place, const juce::String& key) {
+            ComplainOfPage (place.first->Locate (*place.second) + ": " + key + ": " + path.quoted()
+                            + " does not exist");
+        };
+
+        for (const auto& place : places)
+            for (const auto& [key, value] : place.second->remapping.map)
+                if (value == path)
+                    return complain (place, "\"map\": " + key.quoted());
+
+        if (! places.empty())
+        {
+            const auto& keys = places.back().second->componentData.handleKeys;
+            const auto key = keys.find (handleName);
+            complain (places.back(), (key != keys.end() ? key->second : "additionalInvalidatingHandles").quoted());
+        }
     }
 
     template <class Action>
@@ -127,8 +169,12 @@ struct Builder
             {
                 auto bounds = child.bounds;
                 bounds.bounds.translate (float (copy) * bounds.bounds.getWidth(), 0);
+                bounds.origin = definition.Locate (child);
+
+                places.emplace_back (&definition, &child);
                 parent.AddChild (
                     Create (child.componentData, bounds, MakeChildRemapping (remapping, child.remapping, int (copy))));
+                places.pop_back();
             }
     }
 };

@@ -5,7 +5,7 @@ ComponentData TabDescription::GetTopComponent() const
     auto record = std::make_shared<CustomComponent::Data>();
     record->name = record->type = tabData->componentName;
     record->handleName = "Invalid";
-    return { nullptr, record };
+    return { nullptr, record, {} };
 }
 
 void TabDescription::PreloadAssets (PageAssets& assets) const

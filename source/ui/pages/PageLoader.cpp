@@ -77,23 +77,33 @@ private:
     std::set<juce::File> visited;
 };
 
-/** Such a page still opens, with empty places. */
-void ComplainOfUnknownTypes (const juce::File& pageFile, const std::vector<ComponentData>& tabs,
-                             const ComponentDefinitionMap& definitions)
+/** Tells of what a page can live with: an unknown type is an empty place, and a number that is missing is 0. */
+void CheckComponents (const juce::File& pageFile, const std::vector<ComponentData>& tabs,
+                      const ComponentDefinitionMap& definitions)
 {
-    const auto check = [&] (const ComponentData& component, const juce::String& where)
+    const auto check = [&] (const ComponentData& component, const juce::String& origin, const char* typeKey)
     {
         const auto* custom = dynamic_cast<const CustomComponent::Data*> (component.record.get());
-        if (custom != nullptr && definitions.count (custom->type) == 0)
-            Complain (where + ": " + custom->type.quoted() + " is neither a widget nor a definition");
+        if (custom == nullptr)
+            return;
+
+        if (definitions.count (custom->type) == 0)
+            Complain (origin + ": " + typeKey + ": " + custom->type.quoted() + " is neither a widget nor a definition");
+        else if (custom->mistake.isNotEmpty())
+            throw std::runtime_error ((origin + ": \"data\": " + custom->mistake).toStdString());
     };
 
     for (const auto& tab : tabs)
-        check (tab, pageFile.getFullPathName().quoted() + ": \"tabs\": \"componentName\"");
+        check (tab, pageFile.getFullPathName().quoted(), "\"tabs\": \"componentName\"");
 
     for (const auto& [name, entry] : definitions)
         for (const auto& child : entry.first.componentsData)
-            check (child.componentData, entry.first.Locate (child) + ": \"type\"");
+        {
+            const auto origin = entry.first.Locate (child);
+            check (child.componentData, origin, "\"type\"");
+            if (const auto& text = child.bounds.doubtfulBounds; text.isNotEmpty())
+                Complain (origin + ": \"bounds\": " + text.quoted() + " is not four numbers with one blank between");
+        }
 }
 
 PageDescription Load (const juce::File& pageFile, float scale)
@@ -107,7 +117,7 @@ PageDescription Load (const juce::File& pageFile, float scale)
     description.ForEachTab (PageDescription::everyTab,
                             [&] (TabIndex, TabDescription tab) { tabs.push_back (tab.GetTopComponent()); });
     ComponentFactory::CheckSize (*definitions, tabs);
-    ComplainOfUnknownTypes (pageFile, tabs, *definitions);
+    CheckComponents (pageFile, tabs, *definitions);
 
     description.PreloadAssets();
     return description;

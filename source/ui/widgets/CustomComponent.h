@@ -17,7 +17,8 @@ public:
         };
         friend auto Names (Actions) { return std::array { "Invalid", "Mouse Down", "Double Click", "Enter Pressed" }; }
 
-        juce::String type; // the name of a definition
+        juce::String type;    // the name of a definition
+        juce::String mistake; // why the record could not be read: a misspelt widget has the data of that widget
 
         void Load (const Node&);
     };

@@ -3,6 +3,8 @@
 
 namespace
 {
+bool HasDigits (const juce::String& text) { return text.containsAnyOf ("0123456789"); }
+
 /** Lets through what can still become a number that the element takes. */
 class NumericDisplayDataInputFilter : public juce::TextEditor::InputFilter
 {
@@ -92,19 +94,25 @@ private:
     void textEditorReturnKeyPressed (juce::TextEditor& textEditor) override
     {
         // The text that was shown is rounded: writing it back would move the value.
-        const auto text = textEditor.getText();
+        const auto text = SpellInfinity (textEditor.getText());
         if (text != getText() && NamesAValue (text))
             WriteInGesture (*element, element->GetValueRange().Clamp (ToValue (text)));
 
         hideEditor (true);
     }
 
-    // The low end of a level has no digits: "-oo".
+    juce::String GetLowestText() const { return element->GetTextForValue (element->GetValueRange().min).trim(); }
+
+    // The low end of a level has no digits: "-oo". Many write it "-inf".
+    juce::String SpellInfinity (const juce::String& text) const
+    {
+        return text.trim().equalsIgnoreCase ("-inf") && ! HasDigits (GetLowestText()) ? GetLowestText() : text;
+    }
+
     bool NamesAValue (const juce::String& text) const
     {
-        const auto lowest = element->GetTextForValue (element->GetValueRange().min).trim();
-        return text.containsAnyOf ("0123456789")
-               || (element->HasValueForText() && lowest.isNotEmpty() && text.trim() == lowest);
+        const auto lowest = GetLowestText();
+        return HasDigits (text) || (element->HasValueForText() && lowest.isNotEmpty() && text.trim() == lowest);
     }
 
     double ToValue (const juce::String& text) const

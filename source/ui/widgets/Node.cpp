@@ -35,6 +35,14 @@ void Node::ReadObject (const char* key, const std::function<void (const Node&)>&
     Visit (key, [&] (const Json& json) { read (Node (json)); });
 }
 
+juce::String Node::FindKeyOf (const juce::String& text) const
+{
+    for (const auto& [key, json] : object.items())
+        if (json.is_string() && GetText (json) == text)
+            return juce::String::fromUTF8 (key.c_str());
+    return {};
+}
+
 void Node::Visit (const char* key, const Visitor& visit) const
 {
     const auto inKey = [key] (const std::exception& error) { return '"' + std::string (key) + "\": " + error.what(); };

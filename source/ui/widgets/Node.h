@@ -54,6 +54,9 @@ public:
     /** Hands the object under a key to a function, for records that are not read by a `Load`. */
     void ReadObject (const char* key, const std::function<void (const Node&)>& read) const;
 
+    /** The first key that holds this text; empty when none does. */
+    juce::String FindKeyOf (const juce::String& text) const;
+
 private:
     using Json = nlohmann::json;
     using Visitor = std::function<void (const Json&)>;

@@ -32,9 +32,17 @@ void BoundsData::Load (const Node& node)
     node.Read ("boundsType", boundsType);
 
     if (boundsType == BoundsType::Relative)
+    {
         node.Read ("relativeBounds", relativeBounds);
+    }
     else
-        node.Read ("bounds", bounds);
+    {
+        juce::String text;
+        node.Read ("bounds", text);
+        bounds = juce::Rectangle<float>::fromString (text);
+        if (text.isNotEmpty() && juce::StringArray::fromTokens (text.trim(), ",; \t\r\n", {}).size() != 4)
+            doubtfulBounds = text;
+    }
 
     if (version != 1)
         node.Read ("additionalInvalidatingHandles", additionalInvalidatingHandles);

@@ -47,7 +47,11 @@ struct BoundsData
     std::vector<juce::String> additionalInvalidatingHandles;
     juce::Rectangle<float> bounds;
     juce::String relativeBounds;
-    juce::AffineTransform transform; // not in the file: the GUI scale, on the top component of a tab
+
+    // Not in the file:
+    juce::AffineTransform transform; // the GUI scale, on the top component of a tab
+    juce::String origin;             // the file and the component's name there, for messages
+    juce::String doubtfulBounds;     // the text of "bounds", when that is not four numbers with a separator between
 
     void Load (const Node&);
 };

@@ -1,36 +1,7 @@
 #include "ui/widgets/Widget.h"
 
+#include "ui/widgets/RelativeBounds.h"
 #include "ui/widgets/RepaintManager.h"
-
-namespace
-{
-juce::Rectangle<float> Limit (juce::Rectangle<float> area)
-{
-    return { LimitCoordinate (area.getX()), LimitCoordinate (area.getY()),
-             std::max (0.0f, LimitCoordinate (area.getWidth())), std::max (0.0f, LimitCoordinate (area.getHeight())) };
-}
-
-void PlaceByExpression (juce::Component& component, const juce::String& expression)
-{
-    // JUCE's parser descends once for each bracket, and makes up coordinates for a text that it cannot read.
-    constexpr int longestExpression = 1000;
-    if (expression.length() > longestExpression)
-        return;
-
-    auto rest = expression.getCharPointer();
-    juce::String error;
-    for (int edge = 0; edge < 4 && error.isEmpty(); ++edge)
-        juce::Expression::parse (rest, error);
-
-    if (error.isNotEmpty())
-        return;
-
-    const juce::RelativeRectangle rectangle (expression);
-    const juce::RelativeCoordinatePositionerBase::ComponentScope scope (component);
-    if (const auto area = rectangle.resolve (&scope); Limit (area) == area)
-        rectangle.applyToComponent (component);
-}
-} // namespace
 
 ElementHandle WidgetContext::GetElement (const juce::String& handleName) const
 {
@@ -151,15 +122,15 @@ void ConnectableComponent::UpdateBounds()
 
     if (bounds.boundsType == BoundsData::BoundsType::Absolute)
     {
-        setBounds (Limit (area).getSmallestIntegerContainer());
+        setBounds (LimitArea (area).getSmallestIntegerContainer());
     }
     else if (bounds.boundsType == BoundsData::BoundsType::Relative)
     {
-        PlaceByExpression (*this, bounds.relativeBounds);
+        PlaceByExpressions (*this, bounds.relativeBounds, bounds.origin);
     }
     else if (parent != nullptr)
     {
-        const auto scaled = Limit (area * juce::Point (float (parent->getWidth()), float (parent->getHeight())));
+        const auto scaled = LimitArea (area * juce::Point (float (parent->getWidth()), float (parent->getHeight())));
         setBounds (int (scaled.getX()), int (scaled.getY()), int (scaled.getWidth()), int (scaled.getHeight()));
     }
 }

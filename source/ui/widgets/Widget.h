@@ -44,6 +44,12 @@ inline float LimitCoordinate (double coordinate)
     return std::isnan (coordinate) ? 0.0f : float (juce::jlimit (-limit, limit, coordinate));
 }
 
+inline juce::Rectangle<float> LimitArea (juce::Rectangle<float> area)
+{
+    return { LimitCoordinate (area.getX()), LimitCoordinate (area.getY()),
+             std::max (0.0f, LimitCoordinate (area.getWidth())), std::max (0.0f, LimitCoordinate (area.getHeight())) };
+}
+
 /** Into 0 to 1; not-a-number becomes 0. */
 template <class T = float>
 T LimitToUnit (double value)

@@ -55,7 +55,14 @@ std::shared_ptr<const ComponentDataBase> ReadCustomRecord (const juce::String& n
     auto record = std::make_shared<CustomComponent::Data>();
     record->name = name;
     record->type = typeName;
-    record->Load (data);
+    try
+    {
+        record->Load (data);
+    }
+    catch (const std::exception& error)
+    {
+        record->mistake = juce::String::fromUTF8 (error.what());
+    }
     return record;
 }
 } // namespace
@@ -73,8 +80,13 @@ void ComponentData::Load (const Node& node)
     { return error.what() + (" (" + typeName + " \"" + name + "\")").toStdString(); };
     try
     {
-        node.ReadObject ("data", [&] (const Node& data)
-                         { record = type ? type->read (name, data) : ReadCustomRecord (name, typeName, data); });
+        node.ReadObject ("data",
+                         [&] (const Node& data)
+                         {
+                             record = type ? type->read (name, data) : ReadCustomRecord (name, typeName, data);
+                             for (const auto& handle : record->GetHandleNames())
+                                 handleKeys.emplace (handle, data.FindKeyOf (handle));
+                         });
     }
     catch (const Node::Error& error)
     {

@@ -7,6 +7,7 @@ struct ComponentData
 {
     const WidgetType* type = nullptr; // null: the record is a CustomComponent::Data
     std::shared_ptr<const ComponentDataBase> record;
+    std::map<juce::String, juce::String> handleKeys; // the key under which the file has each name of the record
 
     void Load (const Node&);
 };

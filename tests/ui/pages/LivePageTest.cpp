@@ -63,6 +63,33 @@ TEST (LivePage, ADefinitionInsideItselfIsAnEmptyPlace)
     EXPECT_EQ (place->getNumChildComponents(), 0);
 }
 
+TEST (LivePage, AComponentThatFollowsItselfStaysWhereItWas)
+{
+    const auto place = [] (const char* name, const char* expressions)
+    {
+        auto child = Child (name, "Place", "");
+        child["bounds"].update ({ { "boundsType", "Relative" }, { "relativeBounds", expressions } });
+        return child;
+    };
+    const auto row =
+        Definition ({ place ("Self", "Self.right + 4, 0, Self.right + 44, 30"),
+                      place ("A", "B.right + 4, 0, B.right + 44, 30"), place ("B", "A.right + 4, 0, A.right + 44, 30"),
+                      place ("Edge", "parent.width - 50, 0, left + 40, B.bottom"), place ("Typo", "1, 2, )(") },
+                    "0", 2);
+    LivePage live (Page (Block ({ { "Main", row }, { "Place", Definition() } })));
+
+    juce::StringArray bounds;
+    for (auto* child : live.GetTop().getChildren())
+        bounds.add (child->getComponentID() + " " + child->getBounds().toString());
+    EXPECT_EQ (bounds.joinIntoString (", "),
+               "Self 0 0 0 0, A 0 0 0 30, B 4 0 40 30, Edge 350 0 40 30, Typo 0 0 0 0, "
+               "Self 4 0 40 30, A 48 0 40 30, B 4 0 40 30, Edge 350 0 40 30, Typo 0 0 0 0");
+
+    ASSERT_EQ (live.content.complaints.size(), 3);
+    EXPECT_TRUE (live.content.complaints[0].endsWith (
+        R"(page.json": "Main": "Self": "relativeBounds": "Self.right + 4, 0, Self.right + 44, 30": the component follows itself)"));
+}
+
 TEST (LivePage, TheFocusFollowsTheMouseOverWhatCanBeEdited)
 {
     const std::string plain = "ffff0000", focussed = "ffffffff";

@@ -153,6 +153,7 @@ TEST (PageFiles, AMistakeIsNamedWithItsFileAndKey)
         { main + "/componentsData/0/componentData/data/image", 5,
           R"(in "Main": "value": "componentsData": "componentData": "data": "image": no text)" },
         { main + "/componentsData/1/bounds/bounds", 5, R"(in "Stop": "bounds": "bounds": no text)" },
+        { main + "/componentsData/1/componentData/data/version", 3, R"("Main": "Stop": "data": Unsupported version)" },
         { main + "/repeats", 4000000000u, R"("Main": "repeats": the page would have more than 10000 components)" },
     };
 
@@ -191,6 +192,71 @@ TEST (PageFiles, ALostWidgetIsNamedOnceWithItsFileAndKey)
                  HasSubstr (R"(/page.json": "Main": "Stop": "type": "Switch" is)"));
     EXPECT_THAT (content.complaints[1].toStdString(),
                  testing::ContainsRegex (R"(/page.json": "Main": "Pad": the picture ".*/dot.png" cannot be read)"));
+}
+
+TEST (PageFiles, AMistakeThatLeavesThePageUsableIsNamedToo)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] {
+        { "componentData/type", "XYPod", R"("type": "XYPod" is neither a widget nor a definition)" },
+        { "bounds/bounds", "0 0 9", R"("bounds": "0 0 9" is not four numbers with one blank between)" },
+        { "bounds/bounds", "0, 0, 9, 9", R"("bounds": "0, 0, 9, 9" is not four numbers with one blank between)" },
+    };
+
+    for (const auto& [key, value, message] : cases)
+    {
+        TestContent content;
+        auto json = MakeSamplePage();
+        json[Json::json_pointer (
+            std::string ("/pageData/componentDefinitions/localComponentDefinitions/0/value/componentsData/0/") + key)] =
+            value;
+        EXPECT_TRUE (content.Load (json).IsValid());
+        ASSERT_EQ (content.complaints.size(), 1);
+        EXPECT_THAT (content.complaints[0].toStdString(),
+                     EndsWith (std::string (R"(page.json": "Main": "Pad": )") + message));
+    }
+}
+
+TEST (PageFiles, AMisspeltPathIsNamedOnceWhereItIsWritten)
+{
+    struct : NumericDataModel<juce::String>
+    {
+        ElementHandle GetElement (const juce::String& name) override
+        {
+            return name == "Parameter/Named/On" ? known.GetElement (name) : ElementHandle();
+        }
+        FakeModel known;
+    } model;
+
+    const auto switchOf = [] (const char* name, const char* path) {
+        return Child (name, "Switch", "0 0 9 9", { { "Data", path } });
+    };
+    const Json meter { { "version", 3 },
+                       { "direction", "Up" },
+                       { "invert", false },
+                       { "inactiveImage", "" },
+                       { "peakImage", "" },
+                       { "rmsImage", "" },
+                       { "peakHoldSize", 0 },
+                       { "peakHoldColour", "" },
+                       { "peakHandle", "Info/Named/Levle" },
+                       { "rmsHandle", "Invalid" },
+                       { "peakHoldHandle", "Invalid" } };
+    TestContent content;
+    const auto description = content.Load (Page (Block (
+        { { "Main",
+            Definition ({ switchOf ("Good", "Parameter/Named/On"), switchOf ("Bad", "Parameter/Named/Onn"),
+                          Child ("Free", "Switch", "0 0 9 9"), Child ("Meter", "Meter", "0 0 9 9", {}, meter) }) },
+          { "Switch", Definition ({ Child ("Inner", "Picture", "0 0 9 9") }) },
+          { "Picture", Definition() } })));
+
+    for (int opening = 0; opening < 2; ++opening)
+        GuiScriptablePage page (description, model, PageDescription::everyTab, nullptr);
+
+    ASSERT_EQ (content.complaints.size(), 2) << content.complaints.joinIntoString ("\n");
+    EXPECT_THAT (content.complaints[0].toStdString(),
+                 EndsWith (R"(page.json": "Main": "Bad": "map": "Data": "Parameter/Named/Onn" does not exist)"));
+    EXPECT_THAT (content.complaints[1].toStdString(),
+                 EndsWith (R"(page.json": "Main": "Meter": "peakHandle": "Info/Named/Levle" does not exist)"));
 }
 
 TEST (PageFiles, CutOrPoisonedFilesAreRefusedOrOpen)

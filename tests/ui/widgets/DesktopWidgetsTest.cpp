@@ -146,12 +146,17 @@ TEST_F (Desktop, ANumberIsDraggedResetAndTyped)
     RunPendingMessages();
     EXPECT_EQ (p.value, 0.5);
 
-    p.fromText = [] (const juce::String& text) { return text.getDoubleValue() / 100; };
-    page->DoubleClick (50, 50);
-    page->TypeText ("12.5");
-    page->Type (juce::KeyPress (juce::KeyPress::returnKey));
-    RunPendingMessages();
-    EXPECT_EQ (p.value, 0.125);
+    // A level: its low end is silence.
+    p.toText = [] (double value) { return value <= -1 ? juce::String ("-oo") : juce::String (100 * value); };
+    p.fromText = [] (const juce::String& text) { return text == "-oo" ? -1 : text.getDoubleValue() / 100; };
+    for (const auto& [typed, value] : { std::pair ("12.5", 0.125), { "-oo", -1.0 }, { "50", 0.5 }, { "-inf", -1.0 } })
+    {
+        page->DoubleClick (50, 50);
+        page->TypeText (typed);
+        page->Type (juce::KeyPress (juce::KeyPress::returnKey));
+        RunPendingMessages();
+        EXPECT_EQ (p.value, value) << typed;
+    }
 }
 
 TEST_F (Desktop, AHaloShowsTheRangeAndMarksACutEnd)
