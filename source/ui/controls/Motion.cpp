@@ -73,8 +73,10 @@ void ViewportInertialAutoScroll::timerCallback()
     velocityX.Set (velocityX.Get() - step.x);
     velocityY.Set (velocityY.Get() - step.y);
 
+    const auto before = viewport->getViewPosition();
     if (scrolling.Get())
         viewport->setViewPosition (position.toInt());
+    moving = viewport->getViewPosition() != before;
     if (--stepsLeft <= 0 || std::max (std::abs (step.x), std::abs (step.y)) < 0.5f)
         stopTimer();
 }
@@ -134,6 +136,7 @@ void ViewportDragScroller::UpdateSources (const juce::MouseEvent& event)
 void ViewportDragScroller::mouseDown (const juce::MouseEvent& event)
 {
     UpdateSources (event);
+    pressStoppedGlide = inertialScroll.IsMoving();
     tracker.MouseDown (event.getEventRelativeTo (viewport));
     detector.Reset();
 }

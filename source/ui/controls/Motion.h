@@ -49,6 +49,9 @@ public:
 
     void Stop();
 
+    /** False as well for a glide that has reached the end of the content. */
+    bool IsMoving() const { return isTimerRunning() && moving; }
+
     /** Stays true when a glide runs out by itself. */
     ConstProperty<bool> scrolling { false };
     ConstProperty<float> velocityX { 0 }, velocityY { 0 };
@@ -59,6 +62,7 @@ private:
 
     juce::Viewport* viewport;
     int axes, stepsLeft = 0;
+    bool moving = false;
     juce::Point<float> position;
 };
 
@@ -91,6 +95,9 @@ public:
     const ConstProperty<float>& horizontalVelocity = inertialScroll.velocityX;
     const ConstProperty<float>& verticalVelocity = inertialScroll.velocityY;
 
+    /** Whether the last press caught the content in its glide. It was then no click on what lay there. */
+    bool HasPressStoppedGlide() const { return pressStoppedGlide; }
+
 private:
     friend class ViewportScrollSnapping;
 
@@ -107,6 +114,7 @@ private:
 
     juce::Viewport* viewport;
     int axes;
+    bool pressStoppedGlide = false;
     ViewportInertialAutoScroll::DragTracker tracker { inertialScroll };
     DragStartDetector detector;
     ViewportScrollSnapping snapping { *this };

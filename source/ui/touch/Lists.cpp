@@ -30,7 +30,8 @@ private:
 
     void mouseUp (const juce::MouseEvent& event) override
     {
-        if (! event.mouseWasDraggedSinceMouseDown())
+        // A finger that rests on a row chooses it too; one that has stopped a gliding list does not.
+        if (! event.source.hasMovedSignificantlySincePressed() && ! (list.ignoresTap && list.ignoresTap()))
             Activate();
     }
 
@@ -133,7 +134,6 @@ void TouchList::SetSelectedIndex (int index)
 {
     for (const auto changed : { std::exchange (selectedIndex, index), index })
         repaint (GetRowBounds (changed));
-    focusIndex.Set (index);
 }
 
 void TouchList::MoveFocus (int delta)

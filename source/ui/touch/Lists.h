@@ -22,7 +22,7 @@ public:
     /** One row for each item and each sub-menu that has entries. A null page leaves the list empty. */
     void Populate (const std::shared_ptr<MenuItem>& page, int newFocusIndex);
 
-    /** Moves the tick and the focus; -1 for no tick. */
+    /** Moves the tick; -1 for no tick. The focus stays: the user may be reading elsewhere. */
     void SetSelectedIndex (int index);
 
     /** Skips disabled rows. */
@@ -38,6 +38,9 @@ public:
     void resized() override;
 
     ConstProperty<int> focusIndex { 0 };
+
+    /** Set by an owner that scrolls the list: true when the tap under way was meant for the scrolling. */
+    std::function<bool()> ignoresTap;
 
     /** The id of an item, or -1 when the focus has left the list without a choice. */
     Signal<int> itemChosen;

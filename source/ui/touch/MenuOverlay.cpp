@@ -41,6 +41,7 @@ TouchMenuOverlay::ListOverlayViewport::ListOverlayViewport (TouchList& shown) : 
     GetTouchScrollBar().trackColour = TouchColours::MenuBackground;
     GetTouchScrollBar().thumbColour = TouchColours::ListColour1;
     list.focusIndex.Connect (&ListOverlayViewport::ScrollToRow, this);
+    list.ignoresTap = [this] { return dragScroller.HasPressStoppedGlide(); };
 }
 
 void TouchMenuOverlay::ListOverlayViewport::resized()
@@ -81,7 +82,7 @@ void TouchMenuOverlay::SetMenu (const std::shared_ptr<Menu>& newMenu)
 
     ReleaseMenu();
     menu = newMenu;
-    menu->selectedId.Connect (&TouchMenuOverlay::ShowItemWithId, this);
+    menu->selectedId.Connect (&TouchMenuOverlay::SetSelectedItemId, this);
     menu->changed.Connect (&TouchMenuOverlay::OnMenuChanged, this);
     ShowItemWithId (menu->selectedId.Get());
 }

@@ -148,6 +148,48 @@ TEST_F (MenuPage, ScrollsWithoutChoosingAndTellsHowItWasLeft)
     EXPECT_EQ (Take(), "10 -1 ");
 }
 
+TEST_F (MenuPage, ATapThatCatchesTheGlidingListChoosesNothing)
+{
+    menu->selectedId.Set (10);
+    overlay->SetMenu (menu);
+    auto& viewport = WaitForList();
+
+    hand->Press (200, 600);
+    for (const auto y : { 560, 500, 440, 380 })
+    {
+        Hand::Skip (50);
+        hand->Drag (200, y);
+    }
+    hand->Release();
+    const auto released = viewport.getViewPositionY();
+    ASSERT_TRUE (hand->WaitUntil ([&] { return viewport.getViewPositionY() > released; }));
+    hand->Click (200, 400);
+    EXPECT_EQ (Take(), "");
+
+    hand->Skip (1000);
+    hand->Press (200, 400);
+    Hand::Skip (1000);
+    hand->Release();
+    EXPECT_NE (Take(), "");
+}
+
+TEST_F (MenuPage, AutomationMovesTheTickButNotThePage)
+{
+    menu->selectedId.Set (10);
+    overlay->SetMenu (menu);
+    auto& viewport = WaitForList();
+    HWFocusable::GetHWFocused()->ProcessDataWheelRotation (15, false);
+    const auto view = viewport.getViewPosition();
+
+    for (const auto id : { 11, 1 })
+    {
+        menu->selectedId.Set (id);
+        overlay->SetSelectedItemId (id);
+        EXPECT_EQ (GetFocusedRow(), "Filter 25");
+        EXPECT_EQ (viewport.getViewPosition(), view);
+    }
+}
+
 TEST_F (MenuPage, MayBeDeletedByAChoiceAndIsSilentWhenDeleted)
 {
     menu->selectedId.Set (1);
