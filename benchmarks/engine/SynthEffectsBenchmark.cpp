@@ -21,7 +21,8 @@ void SynthEffectAdapter (benchmark::State& state)
     PlayedEngine engine (48000, "{}", {});
     engine.setTempo (120);
     Vto::VtoInstrument instrument (engine.project);
-    Vto::OwnedPlugin<Vto::VtoEffect> const effect (new Vto::VtoQz4Effect (&instrument, "Idle", entry));
+    Vto::OwnedPlugin<Vto::VtoEffect> const effect (
+        new Vto::VtoQz4Effect (&instrument, "Idle", Vto::typeInfo ("@Qz4Delay"), entry));
     effect->start();
     effect->setProcessingLevel (1);
     effect->rebuildVoices (false, true);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/content/Project.h"
 #include "engine/framework/Shell.h"
-#include "engine/shell/content/Project.h"
 #include "tools/support/ScratchFolder.h"
 
 #include <map>

@@ -113,8 +113,7 @@ private:
     template <class Kind>
     static bool isA (std::string const& id)
     {
-        static Vto::PluginFactory const factory; // the engine's own would outlive a program that plays nothing
         Vto::VtoInstrument bare;
-        return Vto::OwnedPlugin<Kind> (factory.create<Kind> (id, &bare, {})) != nullptr;
+        return Vto::OwnedPlugin<Kind> (Vto::PluginFactory::create<Kind> (id, &bare, {})) != nullptr;
     }
 };

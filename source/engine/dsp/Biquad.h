@@ -1,7 +1,7 @@
 // A second-order section, and its design by the bilinear transform.
 #pragma once
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // Attack and release coefficients, and the level detector of the compressors.
 #pragma once
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

@@ -1,7 +1,7 @@
 // A trapezoidal state-variable stage with one output, whose response is set by how the input enters it.
 #pragma once
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

@@ -1,8 +1,8 @@
 // The smallest filters: a one-pole low-pass, a DC blocker, and a state-variable filter that cannot leave its range.
 #pragma once
 
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // Sine and cosine without a call for each sample: a point that goes round the unit circle.
 #pragma once
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

@@ -25,8 +25,8 @@ public:
         highPassOn = resonance + 1
     };
 
-    VtoButterFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
-        : VtoFilter (instrument, name, typeInfo (id))
+    VtoButterFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -99,14 +99,14 @@ public:
 
 } // namespace
 
-VtoEffect* newButterworth12 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newButterworth12 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoButterFilter<1> (instrument, name, "@TRF0");
+    return new VtoButterFilter<1> (instrument, name, info);
 }
 
-VtoEffect* newButterworth24 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newButterworth24 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoButterFilter<2> (instrument, name, "@TRF");
+    return new VtoButterFilter<2> (instrument, name, info);
 }
 
 } // namespace Vto

@@ -47,8 +47,8 @@ public:
         spread
     };
 
-    LoopFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
-        : VtoEffect (instrument, name, typeInfo (id))
+    LoopFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         if (loop == Loop::allpass)
             useSettings (settings);
@@ -156,14 +156,14 @@ using VtoAllpassFilter = LoopFilter<Loop::allpass>;
 
 } // namespace
 
-VtoEffect* newCombFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newCombFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoCombFilter (instrument, name, "@COMB");
+    return new VtoCombFilter (instrument, name, info);
 }
 
-VtoEffect* newAllpassFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newAllpassFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoAllpassFilter (instrument, name, "@Allpass");
+    return new VtoAllpassFilter (instrument, name, info);
 }
 
 } // namespace Vto

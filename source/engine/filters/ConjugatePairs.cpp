@@ -52,8 +52,8 @@ template <class Kernel>
 class PairEffect : public PlainFilter<Kernel>
 {
 public:
-    PairEffect (VtoInstrument* instrument, std::string const& name, std::string const& id)
-        : PlainFilter<Kernel> (instrument, name, typeInfo (id))
+    PairEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : PlainFilter<Kernel> (instrument, name, info)
     {
         this->addCutoff();
         this->addShape (VtoFilter::resonance, "", 0, [] (float v) { return std::to_string (nearest (100 * v)); });
@@ -72,14 +72,14 @@ using TwoZeroesHighpassEffect = PairEffect<TwoZeros>;
 
 } // namespace
 
-VtoEffect* newTwoPolesLowpass (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newTwoPolesLowpass (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new TwoPolesLowpassEffect (instrument, name, "@2PLP");
+    return new TwoPolesLowpassEffect (instrument, name, info);
 }
 
-VtoEffect* newTwoZeroesHighpass (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newTwoZeroesHighpass (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new TwoZeroesHighpassEffect (instrument, name, "@2ZHP");
+    return new TwoZeroesHighpassEffect (instrument, name, info);
 }
 
 } // namespace Vto

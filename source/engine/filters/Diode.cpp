@@ -16,8 +16,8 @@ public:
         spare = resonance + 1
     };
 
-    DiodeFilterEffect (VtoInstrument* instrument, std::string const& name)
-        : PlainFilter (instrument, name, typeInfo ("@DIOD"))
+    DiodeFilterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : PlainFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -38,9 +38,9 @@ public:
 
 } // namespace
 
-VtoEffect* newDiodeFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newDiodeFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new DiodeFilterEffect (instrument, name);
+    return new DiodeFilterEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -36,7 +36,8 @@ public:
         drive = resonance + 1
     };
 
-    VtoTevFilter (VtoInstrument* instrument, std::string const& name) : VtoFilter (instrument, name, typeInfo ("@TEVF"))
+    VtoTevFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -83,9 +84,9 @@ public:
 
 } // namespace
 
-VtoEffect* newDrivenLowPass (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newDrivenLowPass (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoTevFilter (instrument, name);
+    return new VtoTevFilter (instrument, name, info);
 }
 
 } // namespace Vto

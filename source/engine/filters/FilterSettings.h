@@ -1,7 +1,7 @@
 // The settings that several filters have in common, and the choice of a voice by them.
 #pragma once
 
-#include "engine/dsp/Filter.h"
+#include "engine/plugins/Filter.h"
 
 namespace Vto
 {

@@ -68,8 +68,8 @@ public:
         morph
     };
 
-    FormantFilterEffect (VtoInstrument* instrument, std::string const& name)
-        : PlainFilter (instrument, name, typeInfo ("@Formant"))
+    FormantFilterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : PlainFilter (instrument, name, info)
     {
         auto const vowelName = [] (float v) { return vowelAt (v).name; };
 
@@ -102,9 +102,9 @@ public:
 
 } // namespace
 
-VtoEffect* newFormantFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newFormantFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new FormantFilterEffect (instrument, name);
+    return new FormantFilterEffect (instrument, name, info);
 }
 
 } // namespace Vto

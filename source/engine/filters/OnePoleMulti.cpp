@@ -33,8 +33,8 @@ public:
         mode = cutoff + 1
     };
 
-    OnePoleLowpassEffect (VtoInstrument* instrument, std::string const& name)
-        : PlainFilter (instrument, name, typeInfo ("@1PLP"))
+    OnePoleLowpassEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : PlainFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -56,9 +56,9 @@ public:
 
 } // namespace
 
-VtoEffect* newOnePoleFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newOnePoleFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new OnePoleLowpassEffect (instrument, name);
+    return new OnePoleLowpassEffect (instrument, name, info);
 }
 
 } // namespace Vto

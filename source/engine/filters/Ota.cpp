@@ -28,7 +28,8 @@ public:
         mode
     };
 
-    VtoOtaFilter (VtoInstrument* instrument, std::string const& name) : VtoFilter (instrument, name, typeInfo ("@OTAF"))
+    VtoOtaFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -92,9 +93,9 @@ public:
 
 } // namespace
 
-VtoEffect* newOtaFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newOtaFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoOtaFilter (instrument, name);
+    return new VtoOtaFilter (instrument, name, info);
 }
 
 } // namespace Vto

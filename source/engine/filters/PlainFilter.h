@@ -1,7 +1,7 @@
 // The base of filters without glides or variants: one kernel, tuned the same way for the sound and for the curve.
 #pragma once
 
-#include "engine/dsp/Filter.h"
+#include "engine/plugins/Filter.h"
 
 namespace Vto
 {

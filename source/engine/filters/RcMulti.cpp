@@ -1,6 +1,6 @@
 // "@RCSMPL": the cheapest filter. An RC low-pass, an RC high-pass, or the two in series.
-#include "engine/dsp/Filter.h"
 #include "engine/dsp/OnePole.h"
+#include "engine/plugins/Filter.h"
 
 namespace Vto
 {
@@ -67,8 +67,8 @@ public:
         mode = cutoff + 1
     };
 
-    OneZeroLowpassEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoFilter (instrument, name, typeInfo ("@RCSMPL"))
+    OneZeroLowpassEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoff();
@@ -110,9 +110,9 @@ public:
 
 } // namespace
 
-VtoEffect* newRcFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newRcFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new OneZeroLowpassEffect (instrument, name);
+    return new OneZeroLowpassEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -28,8 +28,8 @@ public:
         slope = resonance + 1
     };
 
-    VtoSh101Filter (VtoInstrument* instrument, std::string const& name)
-        : VtoFilter (instrument, name, typeInfo ("@SH101F"))
+    VtoSh101Filter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -98,9 +98,9 @@ public:
 
 } // namespace
 
-VtoEffect* newSh101Filter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSh101Filter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoSh101Filter (instrument, name);
+    return new VtoSh101Filter (instrument, name, info);
 }
 
 } // namespace Vto

@@ -1,6 +1,6 @@
 // "@SVF" and "@SVF2": multimode state-variable filters of two and of four poles.
-#include "engine/dsp/Filter.h"
 #include "engine/filters/kernels/SvfCascade.h"
+#include "engine/plugins/Filter.h"
 
 namespace Vto
 {
@@ -62,8 +62,8 @@ public:
         high
     };
 
-    VtoSvf (VtoInstrument* instrument, std::string const& name, std::string const& id)
-        : VtoFilter (instrument, name, typeInfo (id))
+    VtoSvf (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         useSettings (settings);
         addShape (cutoff, "Cutoff", 0.5f, [] (float v) { return Ostrak::formatFrequency (hertzAt (v)); });
@@ -135,14 +135,14 @@ public:
 
 } // namespace
 
-VtoEffect* newSvf12 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSvf12 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoSvf<1> (instrument, name, "@SVF");
+    return new VtoSvf<1> (instrument, name, info);
 }
 
-VtoEffect* newSvf24 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSvf24 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoSvf<2> (instrument, name, "@SVF2");
+    return new VtoSvf<2> (instrument, name, info);
 }
 
 } // namespace Vto

@@ -11,8 +11,8 @@ namespace
 class VtoTransistorFilter : public PlainFilter<TransistorFilter>
 {
 public:
-    VtoTransistorFilter (VtoInstrument* instrument, std::string const& name)
-        : PlainFilter (instrument, name, typeInfo ("@TRANSFLT"))
+    VtoTransistorFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : PlainFilter (instrument, name, info)
     {
         useSettings (settings);
         addCutoffWithRange();
@@ -31,9 +31,9 @@ public:
 
 } // namespace
 
-VtoEffect* newTransistorFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newTransistorFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoTransistorFilter (instrument, name);
+    return new VtoTransistorFilter (instrument, name, info);
 }
 
 } // namespace Vto

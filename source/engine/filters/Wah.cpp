@@ -1,6 +1,6 @@
 // "@Wah": a resonant band-pass under a pedal. It has no sweep of its own: modulation moves "Frequency".
-#include "engine/dsp/Filter.h"
 #include "engine/dsp/OnePole.h"
+#include "engine/plugins/Filter.h"
 
 namespace Vto
 {
@@ -54,7 +54,8 @@ public:
         resonance
     };
 
-    WahEffect (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Wah"))
+    WahEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         using Ostrak::formatFrequency;
 
@@ -109,6 +110,9 @@ public:
 
 } // namespace
 
-VtoEffect* newWah (VtoInstrument* instrument, std::string const& name) { return new WahEffect (instrument, name); }
+VtoEffect* newWah (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new WahEffect (instrument, name, info);
+}
 
 } // namespace Vto

@@ -57,8 +57,8 @@ public:
         firstField
     };
 
-    ModulationMatrixSlot (VtoInstrument* instrument, std::string const& name)
-        : VtoUtility (instrument, name, typeInfo ("@ModMatrixSlot"))
+    ModulationMatrixSlot (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoUtility (instrument, name, info)
     {
         Ostrak::JsonObject config;
 
@@ -230,8 +230,8 @@ private:
 };
 } // namespace
 
-VtoUtility* newModulationMatrixSlot (VtoInstrument* instrument, std::string const& name)
+VtoUtility* newModulationMatrixSlot (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ModulationMatrixSlot (instrument, name);
+    return new ModulationMatrixSlot (instrument, name, info);
 }
 } // namespace Vto

@@ -1,7 +1,7 @@
 #include "engine/instrument/OutputStage.h"
 
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/plugins/Smoother.h"
+#include "engine/dsp/Smoother.h"
 
 namespace Vto
 {

@@ -15,8 +15,8 @@ public:
         preset = firstOwnParameter
     };
 
-    PanelPresetControl (VtoInstrument* instrument, std::string const& name)
-        : VtoUtility (instrument, name, typeInfo ("lppres"))
+    PanelPresetControl (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoUtility (instrument, name, info)
     {
         addParameter (preset, "Preset", 0, [this] (float v) { return presetNameAt (v); });
         target.onTargetLeft = [this] { presetNames.clear(); };
@@ -93,8 +93,8 @@ private:
 };
 } // namespace
 
-VtoUtility* newPanelPresetControl (VtoInstrument* instrument, std::string const& name)
+VtoUtility* newPanelPresetControl (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new PanelPresetControl (instrument, name);
+    return new PanelPresetControl (instrument, name, info);
 }
 } // namespace Vto

@@ -6,7 +6,7 @@ namespace Vto
 {
 namespace
 {
-VtoPluginInfo const pitchControlsInfo { "@LayerGlobalOscParameters", "GlobalOsc", "", 10, 0, 0, 0 };
+VtoPluginInfo const pitchControlsInfo { "@LayerGlobalOscParameters", "GlobalOsc", "", 10 };
 
 std::string uidUnder (std::string const& layerUid) { return layerUid + ".oscGlobalParameters"; }
 

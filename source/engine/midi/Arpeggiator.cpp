@@ -27,8 +27,8 @@ public:
         firstShift
     };
 
-    MidiArpeggiator (VtoInstrument* instrument, std::string const& name)
-        : NoteListPlayer (instrument, name, typeInfo ("@MidiArpeggiator"))
+    MidiArpeggiator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : NoteListPlayer (instrument, name, info)
     {
         addParameter (beatDivision, "Beat Division", 0.26666f, divisionText);
         addParameter (duration, "Duration", 0.5f, numberText (1, 100));
@@ -208,9 +208,9 @@ public:
 
 } // namespace
 
-VtoMidiPlayer* newMidiArpeggiator (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiArpeggiator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiArpeggiator (instrument, name);
+    return new MidiArpeggiator (instrument, name, info);
 }
 
 } // namespace Vto

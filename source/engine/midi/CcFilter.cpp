@@ -24,8 +24,8 @@ public:
         controller = firstOwnParameter
     };
 
-    MidiCCFilter (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiCCFilter"))
+    MidiCCFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         addParameter (controller, "CC", 0, controllerText);
     }
@@ -46,9 +46,9 @@ public:
 
 } // namespace
 
-VtoMidiPlayer* newMidiCCFilter (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiCCFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiCCFilter (instrument, name);
+    return new MidiCCFilter (instrument, name, info);
 }
 
 } // namespace Vto

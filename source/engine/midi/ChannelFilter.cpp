@@ -14,8 +14,8 @@ public:
         firstChannel = firstOwnParameter
     };
 
-    MidiChannelFilter (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiChannelFilter"))
+    MidiChannelFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         for (int i = 0; i < numMidiChannels; ++i)
             addParameter (firstChannel + i, "Ch" + std::to_string (i + 1), 1, Ostrak::formatOnOff);
@@ -36,9 +36,9 @@ public:
 
 } // namespace
 
-VtoMidiPlayer* newMidiChannelFilter (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiChannelFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiChannelFilter (instrument, name);
+    return new MidiChannelFilter (instrument, name, info);
 }
 
 } // namespace Vto

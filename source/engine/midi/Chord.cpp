@@ -23,8 +23,8 @@ public:
 
     static constexpr float velocityLimit = 127, shiftLimit = 36;
 
-    MidiChord (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiChord"))
+    MidiChord (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         auto const delayText = [] (float v) { return Ostrak::formatTime (delaySecondsAt (v)); };
 
@@ -101,9 +101,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiChord (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiChord (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiChord (instrument, name);
+    return new MidiChord (instrument, name, info);
 }
 
 } // namespace Vto

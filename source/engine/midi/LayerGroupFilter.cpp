@@ -11,8 +11,8 @@ namespace
 class MidiLayerGroupFilter : public VtoMidiPlayer
 {
 public:
-    MidiLayerGroupFilter (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiLayerGroupFilter"))
+    MidiLayerGroupFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         addParameter (firstOwnParameter, "Unused");
     }
@@ -70,9 +70,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiLayerGroupFilter (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiLayerGroupFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiLayerGroupFilter (instrument, name);
+    return new MidiLayerGroupFilter (instrument, name, info);
 }
 
 } // namespace Vto

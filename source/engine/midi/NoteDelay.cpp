@@ -29,8 +29,8 @@ public:
         delay = firstOwnParameter
     };
 
-    MidiNoteDelay (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiNoteDelay"))
+    MidiNoteDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         useSettings (settings);
         addParameter (delay, "Delay", 0.5f,
@@ -73,9 +73,9 @@ public:
 
 } // namespace
 
-VtoMidiPlayer* newMidiNoteDelay (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiNoteDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiNoteDelay (instrument, name);
+    return new MidiNoteDelay (instrument, name, info);
 }
 
 } // namespace Vto

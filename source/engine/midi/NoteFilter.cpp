@@ -42,8 +42,8 @@ public:
         learnMax
     };
 
-    MidiNoteFilter (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiNoteFilter"))
+    MidiNoteFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         useSettings (settings);
         publishGroup (settings.defaultArticulation);
@@ -147,9 +147,9 @@ public:
 
 } // namespace
 
-VtoMidiPlayer* newMidiNoteFilter (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiNoteFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiNoteFilter (instrument, name);
+    return new MidiNoteFilter (instrument, name, info);
 }
 
 } // namespace Vto

@@ -31,8 +31,8 @@ public:
         remapLearn
     };
 
-    MidiPadPlayer (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiPadPlayer"))
+    MidiPadPlayer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         auto const noteText = [this] (float v) { return getNoteName (dataByteAt (v)); };
         auto const switchText = [] (float v) { return v > 0.5f ? "On" : "Off"; };
@@ -223,9 +223,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiPadPlayer (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiPadPlayer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiPadPlayer (instrument, name);
+    return new MidiPadPlayer (instrument, name, info);
 }
 
 } // namespace Vto

@@ -19,8 +19,8 @@ public:
         firstStep = firstOwnParameter
     };
 
-    MidiScaleTransposer (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiScaleTransposer"))
+    MidiScaleTransposer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         auto const shiftText = [] (float v) { return std::to_string (shiftAt (v)); };
 
@@ -57,9 +57,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiScaleTransposer (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiScaleTransposer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiScaleTransposer (instrument, name);
+    return new MidiScaleTransposer (instrument, name, info);
 }
 
 } // namespace Vto

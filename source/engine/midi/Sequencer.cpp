@@ -43,8 +43,8 @@ public:
         playPause = firstOwnParameter
     };
 
-    MidiSequencer (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiSequencer"))
+    MidiSequencer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         addParameter (playPause, "PlayPause");
 
@@ -174,9 +174,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiSequencer (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiSequencer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiSequencer (instrument, name);
+    return new MidiSequencer (instrument, name, info);
 }
 
 } // namespace Vto

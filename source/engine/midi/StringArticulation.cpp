@@ -32,8 +32,8 @@ struct MidiStringArticulationSettings : ListSettings
 class MidiStringArticulation : public VtoMidiPlayer, public MidiLayerGroupSource
 {
 public:
-    MidiStringArticulation (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiStringArticulation"))
+    MidiStringArticulation (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         useSettings (settings);
         addParameter (firstOwnParameter, "Unused");
@@ -117,9 +117,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiStringArticulation (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiStringArticulation (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiStringArticulation (instrument, name);
+    return new MidiStringArticulation (instrument, name, info);
 }
 
 } // namespace Vto

@@ -29,8 +29,8 @@ public:
         amount = firstOwnParameter
     };
 
-    MidiTransposer (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiTransposer"))
+    MidiTransposer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         useSettings (settings);
         addParameter (amount, "Amount", 0.5f, [this] (float v) { return std::to_string (settings.shiftAt (v)); });
@@ -60,9 +60,9 @@ public:
 
 } // namespace
 
-VtoMidiPlayer* newMidiTransposer (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiTransposer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiTransposer (instrument, name);
+    return new MidiTransposer (instrument, name, info);
 }
 
 } // namespace Vto

@@ -18,8 +18,8 @@ public:
         shape
     };
 
-    MidiVelocityScaler (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiPlayer (instrument, name, typeInfo ("@MidiVelocityScaler"))
+    MidiVelocityScaler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiPlayer (instrument, name, info)
     {
         addParameter (minimum, "Min", 0);
         addParameter (maximum, "Max", 1);
@@ -55,9 +55,9 @@ private:
 
 } // namespace
 
-VtoMidiPlayer* newMidiVelocityScaler (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiVelocityScaler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidiVelocityScaler (instrument, name);
+    return new MidiVelocityScaler (instrument, name, info);
 }
 
 } // namespace Vto

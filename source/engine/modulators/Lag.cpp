@@ -1,7 +1,7 @@
 // "@LAG" and "@SMO": follow "Amount" slowly, the first in a straight line, the second as a one-pole filter does.
+#include "engine/dsp/Smoother.h"
 #include "engine/modulators/BorrowedText.h"
 #include "engine/modulators/ModulatorType.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {
@@ -17,8 +17,8 @@ public:
         amount
     };
 
-    Follower (VtoInstrument* instrument, std::string const& name, std::string const& id, std::string const& timeKey)
-        : ModulatorType (instrument, name, id), times (timeKey)
+    Follower (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info, std::string const& timeKey)
+        : ModulatorType (instrument, name, info), times (timeKey)
     {
         useSettings (times);
         addParameter (time, "Time", 0.5f,
@@ -45,8 +45,8 @@ private:
 class VtoLagModulator : public Follower
 {
 public:
-    VtoLagModulator (VtoInstrument* instrument, std::string const& name)
-        : Follower (instrument, name, "@LAG", "SmoothTime")
+    VtoLagModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : Follower (instrument, name, info, "SmoothTime")
     {
     }
 
@@ -86,7 +86,8 @@ struct SmootherSettings : Settings
 class VtoSmoother : public Follower
 {
 public:
-    VtoSmoother (VtoInstrument* instrument, std::string const& name) : Follower (instrument, name, "@SMO", "DelayTime")
+    VtoSmoother (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : Follower (instrument, name, info, "DelayTime")
     {
         useSettings (settings);
 
@@ -138,14 +139,14 @@ public:
 
 } // namespace
 
-VtoModulator* newLag (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newLag (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoLagModulator (instrument, name);
+    return new VtoLagModulator (instrument, name, info);
 }
 
-VtoModulator* newSmoother (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newSmoother (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoSmoother (instrument, name);
+    return new VtoSmoother (instrument, name, info);
 }
 
 } // namespace Vto

@@ -1,7 +1,7 @@
 // "lMAC": four knobs that a patch names, labels and smooths, each of them an output.
+#include "engine/dsp/Smoother.h"
 #include "engine/modulators/BorrowedText.h"
 #include "engine/modulators/ModulatorType.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {
@@ -49,8 +49,8 @@ public:
         firstKnob = firstOwnParameter
     };
 
-    VtoMacroControl (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lMAC", numbered ("V", 1, numKnobs))
+    VtoMacroControl (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, numbered ("V", 1, numKnobs))
     {
         useSettings (linking);
 
@@ -157,9 +157,9 @@ public:
 
 } // namespace
 
-VtoModulator* newMacro (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newMacro (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoMacroControl (instrument, name);
+    return new VtoMacroControl (instrument, name, info);
 }
 
 } // namespace Vto

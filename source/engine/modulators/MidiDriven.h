@@ -28,8 +28,9 @@ public:
         firstOwnParameter
     };
 
-    VtoMidiModulator (VtoInstrument* instrument, std::string const& name, std::string const& id, Names outputs = { "" })
-        : ModulatorType (instrument, name, id, std::move (outputs)), DrawnCurve (static_cast<VtoPlugin&> (*this), 0)
+    VtoMidiModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
+                      Names outputs = { "" })
+        : ModulatorType (instrument, name, info, std::move (outputs)), DrawnCurve (static_cast<VtoPlugin&> (*this), 0)
     {
         useSettings (window);
         addParameter (minimum, "Min", 0).drawn = true;

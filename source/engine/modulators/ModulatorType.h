@@ -12,8 +12,9 @@ class ModulatorType : public VtoModulator
 public:
     using Names = std::vector<std::string>;
 
-    ModulatorType (VtoInstrument* instrument, std::string const& name, std::string const& id, Names outputs = { "" })
-        : VtoModulator (instrument, name, typeInfo (id)), outputNames (std::move (outputs))
+    ModulatorType (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
+                   Names outputs = { "" })
+        : VtoModulator (instrument, name, info), outputNames (std::move (outputs))
     {
     }
 

@@ -11,7 +11,8 @@ namespace
 class VtoQMod : public VtoModulator
 {
 public:
-    VtoQMod (VtoInstrument* instrument, std::string const& name) : VtoModulator (instrument, name, typeInfo ("nQMod"))
+    VtoQMod (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoModulator (instrument, name, info)
     {
         source.onTargetLeft = [this] { dropSource(); };
     }
@@ -95,6 +96,9 @@ private:
 
 } // namespace
 
-VtoModulator* newQMod (VtoInstrument* instrument, std::string const& name) { return new VtoQMod (instrument, name); }
+VtoModulator* newQMod (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoQMod (instrument, name, info);
+}
 
 } // namespace Vto

@@ -22,7 +22,8 @@ public:
         firstLevel = firstPhase + numSines
     };
 
-    FourSineOsc (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@4SINE"))
+    FourSineOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info)
     {
         for (int sine = 1; sine <= numSines; ++sine)
             addParameter (firstPitch + sine - 1, "Pitch" + std::to_string (sine), 0.5f,
@@ -110,5 +111,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newFourSine (VtoInstrument* instrument, std::string const& name) { return new FourSineOsc (instrument, name); }
+VtoOsc* newFourSine (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new FourSineOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -54,7 +54,8 @@ public:
         cutoff
     };
 
-    NoiseOsc (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@Noise"))
+    NoiseOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info)
     {
         useSettings (settings);
         addParameter (type, "Type", 0,
@@ -127,5 +128,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newNoiseOsc (VtoInstrument* instrument, std::string const& name) { return new NoiseOsc (instrument, name); }
+VtoOsc* newNoiseOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new NoiseOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -69,8 +69,8 @@ public:
         masterSync
     };
 
-    SawOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@Saw")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    SawOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         addParameter (type, "Type");
         addParameter (randomPhase, "Random Phase", 1, Ostrak::formatOnOff);
@@ -150,5 +150,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newSawOsc (VtoInstrument* instrument, std::string const& name) { return new SawOsc (instrument, name); }
+VtoOsc* newSawOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new SawOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -9,7 +9,10 @@ namespace
 class SilentOsc : public VtoOsc
 {
 public:
-    SilentOsc (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@Silent")) {}
+    SilentOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info)
+    {
+    }
 
     struct Voice : OscVoice
     {
@@ -23,5 +26,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newSilentOsc (VtoInstrument* instrument, std::string const& name) { return new SilentOsc (instrument, name); }
+VtoOsc* newSilentOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new SilentOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -100,8 +100,8 @@ public:
         masterSync
     };
 
-    SqrOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@Sqr")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    SqrOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         addParameter (randomPhase, "Random Phase", 0, Ostrak::formatOnOff);
         addSubParameter (*this, sub);
@@ -176,5 +176,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newSquareOsc (VtoInstrument* instrument, std::string const& name) { return new SqrOsc (instrument, name); }
+VtoOsc* newSquareOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new SqrOsc (instrument, name, info);
+}
 } // namespace Vto

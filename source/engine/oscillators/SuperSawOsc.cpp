@@ -71,8 +71,8 @@ public:
         sideMix
     };
 
-    SuperSawOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@SSAW")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    SuperSawOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         addParameter (detune, "Detune", 0.5f).drawn = true;
         addParameter (sideMix, "Mix", 0.5f).drawn = true;
@@ -134,8 +134,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newSuperSawOsc (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newSuperSawOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SuperSawOsc (instrument, name);
+    return new SuperSawOsc (instrument, name, info);
 }
 } // namespace Vto

@@ -57,8 +57,8 @@ public:
         shape
     };
 
-    TriOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@Tri")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    TriOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         addSubParameter (*this, sub);
         addParameter (shape, "Shape", 0.5f).drawn = true;
@@ -108,5 +108,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newTriangleOsc (VtoInstrument* instrument, std::string const& name) { return new TriOsc (instrument, name); }
+VtoOsc* newTriangleOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new TriOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -1,8 +1,8 @@
 // The base of effects: two inputs, two outputs, "Dry/Wet", and two bases for their voices.
 #pragma once
 
+#include "engine/dsp/Smoother.h"
 #include "engine/plugins/Plugin.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {
@@ -54,7 +54,9 @@ private:
 class VtoEffect::DryWetVoice : public VtoVoice
 {
 public:
+    /** The time is read again at every clearState, so it must be a member of the effect. */
     DryWetVoice (VtoEffect* effect, float const& smoothingMs) : VtoVoice (effect), smoothingMs (smoothingMs) {}
+    DryWetVoice (VtoEffect* effect, float const&& smoothingMs) = delete;
 
     /** An override calls it first. */
     void clearState() override;

@@ -1,6 +1,6 @@
 #include "engine/plugins/EnvelopeCurve.h"
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Ostrak
 {

@@ -1,11 +1,11 @@
 // What plug-ins ask of the instrument that they belong to. The playing instrument derives from it.
 #pragma once
 
+#include "engine/content/Project.h"
 #include "engine/framework/Hub.h"
 #include "engine/framework/Plugin.h"
 #include "engine/framework/Tuning.h"
 #include "engine/plugins/RenderHold.h"
-#include "engine/shell/content/Project.h"
 
 namespace Vto
 {

@@ -1,8 +1,8 @@
 // What the plug-ins of a layer ask of it. The playing layer derives from it.
 #pragma once
 
+#include "engine/dsp/Smoother.h"
 #include "engine/plugins/Modulator.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {

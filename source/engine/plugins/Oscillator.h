@@ -1,8 +1,8 @@
 // The base of oscillators: pitch, glide, key tracking, level, pan and fade-in for all models.
 #pragma once
 
+#include "engine/dsp/Smoother.h"
 #include "engine/plugins/Plugin.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {

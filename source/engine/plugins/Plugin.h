@@ -4,15 +4,15 @@
 // Pointers upwards (instrument, layer, parent, hub) never own.
 #pragma once
 
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 #include "engine/framework/Texts.h"
-#include "engine/plugins/Frames.h"
 #include "engine/plugins/Guarded.h"
 #include "engine/plugins/Instrument.h"
 #include "engine/plugins/Parameters.h"
 #include "engine/plugins/ScopedValue.h"
 #include "engine/plugins/Settings.h"
 #include "engine/plugins/TypeTable.h"
-#include "engine/plugins/Values.h"
 
 namespace Vto
 {

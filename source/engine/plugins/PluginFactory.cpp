@@ -5,6 +5,20 @@
 namespace Vto
 {
 
+std::vector<VtoPluginInfo> const& allTypes()
+{
+    static auto const types = PluginFactory::registerAllPlugins();
+    return types;
+}
+
+VtoPluginInfo const& typeInfo (std::string const& id)
+{
+    static VtoPluginInfo const unknown;
+    auto const& types = allTypes();
+    auto const found = std::find_if (types.begin(), types.end(), [&] (auto const& type) { return type.id == id; });
+    return found != types.end() ? *found : unknown;
+}
+
 bool supportsPluginVersions (picojson::value const& required)
 {
     if (! required.is<picojson::object>())

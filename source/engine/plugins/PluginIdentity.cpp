@@ -67,7 +67,7 @@ void VtoPlugin::deriveUidFromOwner()
 
 VtoPlugin* VtoPlugin::addEffect (std::string const& type, std::string const&)
 {
-    auto* effect = canHostEffect() ? PluginFactory::get().create<VtoEffect> (type, instrument, {}) : nullptr;
+    auto* effect = canHostEffect() ? PluginFactory::create<VtoEffect> (type, instrument, {}) : nullptr;
 
     if (effect != nullptr)
     {

@@ -128,7 +128,7 @@ void VtoPlugin::readFeedbackPlugin (picojson::value const& state)
     auto const type = Ostrak::getMemberOr<std::string> (state, "path", {}),
                effectUid = Ostrak::getMemberOr<std::string> (state, "uid", {});
 
-    if (auto* effect = PluginFactory::get().create<VtoEffect> (type, instrument, effectUid))
+    if (auto* effect = PluginFactory::create<VtoEffect> (type, instrument, effectUid))
     {
         setFeedbackPlugin (effect);
         effect->setState (state);

@@ -87,7 +87,7 @@ private:
 template <class Kind>
 Kind* Rack<Kind>::createPlugin (std::string const& type, std::string const& uid)
 {
-    auto* plugin = PluginFactory::get().create<Kind> (type, instrument, uid);
+    auto* plugin = PluginFactory::create<Kind> (type, instrument, uid);
 
     if (plugin != nullptr)
     {

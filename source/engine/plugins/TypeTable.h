@@ -1,22 +1,31 @@
-// The records of all plug-in types: the only place for a type's display name, category, flags, version and cost.
+// The records of all plug-in types. Their rows stand in engine/types/Types.cpp.
 #pragma once
 
 #include <cstdint>
 #include <string>
+#include <variant>
 #include <vector>
 
 namespace Vto
 {
 
 class VtoInstrument;
+class VtoOsc;
+class VtoEffect;
+class VtoModulator;
+class VtoUtility;
+class VtoMidiPlayer;
+struct VtoPluginInfo;
 
-/** The bits of a record's flags that the engine reads. */
 namespace TypeFlag
 {
 enum : int32_t
 {
+    inLayer = 1 << 1,      // may stand in a layer. For callers of the engine, as are the next and inPlace
+    inInstrument = 1 << 2, // may stand in the instrument's own racks
     perVoice = 1 << 3,     // may run once for each note
     global = 1 << 4,       // may run once for the whole signal, and then does so by default
+    inPlace = 1 << 5,      // changes or measures what passes, and adds no echo of its own
     midi = 1 << 6,         // gets every MIDI event
     bus = 1 << 7,          // is fed by sends
     hostsEffect = 1 << 8,  // may hold an effect in its feedback path
@@ -27,12 +36,18 @@ enum : int32_t
 };
 }
 
+/** The signature of the one function by which a type's file is known. The record goes to the base. */
+template <class Kind>
+using Creator = Kind*(VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info);
+
 struct VtoPluginInfo
 {
     std::string id, displayName, category;
-    int32_t flags = 0, reserved = 0;
+    int32_t flags = 0;
     int64_t version = 0;
-    float costWeight = 0.1f;
+    std::variant<std::monostate, Creator<VtoOsc>*, Creator<VtoEffect>*, Creator<VtoModulator>*, Creator<VtoUtility>*,
+                 Creator<VtoMidiPlayer>*>
+        creator {};
 
     bool has (int32_t flag) const { return (flags & flag) != 0; }
 };
@@ -41,9 +56,5 @@ std::vector<VtoPluginInfo> const& allTypes();
 
 /** An unknown id gives an empty record. */
 VtoPluginInfo const& typeInfo (std::string const& id);
-
-/** The signature of the one function by which a type's file is known. */
-template <class Kind>
-using Creator = Kind*(VtoInstrument* instrument, std::string const& name);
 
 } // namespace Vto

@@ -1,6 +1,6 @@
 #include "engine/sampler/PhaseVocoderPitchShifter.h"
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

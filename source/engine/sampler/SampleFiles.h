@@ -4,7 +4,7 @@
 // alone, in an expansion or, by an absolute path, on disk.
 #pragma once
 
-#include "engine/shell/content/Project.h"
+#include "engine/content/Project.h"
 
 #include <atomic>
 #include <map>

@@ -1,8 +1,8 @@
 #include "engine/sampler/SampleMemory.h"
 
+#include "engine/dsp/Values.h"
 #include "engine/framework/Singletons.h"
 #include "engine/framework/Tuning.h"
-#include "engine/plugins/Values.h"
 #include "engine/sampler/AudioReaders.h"
 
 #include <numeric>

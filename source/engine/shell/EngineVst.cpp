@@ -1,10 +1,10 @@
 #include "engine/shell/EngineVst.h"
 
+#include "engine/content/Base64.h"
+#include "engine/content/ContentFiles.h"
 #include "engine/instrument/PatchCheck.h"
 #include "engine/plugins/PluginFactory.h"
 #include "engine/plugins/ScopedValue.h"
-#include "engine/shell/content/Base64.h"
-#include "engine/shell/content/ContentFiles.h"
 
 #include <filesystem>
 
@@ -43,8 +43,6 @@ EngineVst::EngineVst (audioMasterCallback host, EngineContent& content)
 {
     if (description->getName().empty())
         return;
-
-    PluginFactory::get();
 
     add (hub().presetRequested, [this] (std::string const& name) { loadPreset (name, nullptr); });
     add (hub().projectQuery, [this] (VtoProject*& answer) { answer = project.get(); });

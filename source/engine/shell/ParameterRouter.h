@@ -2,8 +2,8 @@
 
 #pragma once
 
+#include "engine/content/ParametersDefinition.h"
 #include "engine/instrument/Instrument.h"
-#include "engine/shell/content/ParametersDefinition.h"
 
 namespace Vto
 {

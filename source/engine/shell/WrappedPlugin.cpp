@@ -1,6 +1,6 @@
 #include "engine/shell/WrappedPlugin.h"
 
-#include "engine/shell/content/ContentFiles.h"
+#include "engine/content/ContentFiles.h"
 
 #include <algorithm>
 #include <cmath>

@@ -8,10 +8,6 @@ using namespace Belvik::Qz4M;
 
 namespace
 {
-constexpr size_t numModules = 77;
-
-std::string idOf (CatalogueEntry const& entry) { return std::string ("@Qz4") + entry.name; }
-
 bool isFinite (float const* left, float const* right, int frames)
 {
     int finite = 0;
@@ -21,29 +17,7 @@ bool isFinite (float const* left, float const* right, int frames)
 
     return finite == frames;
 }
-
-template <size_t index>
-VtoEffect* create (VtoInstrument* instrument, std::string const& name)
-{
-    return new VtoQz4Effect (instrument, name, getCatalogue().at (index));
-}
-
-template <size_t... indices>
-std::vector<std::pair<std::string, Creator<VtoEffect>*>> list (std::index_sequence<indices...>)
-{
-    std::vector<std::pair<std::string, Creator<VtoEffect>*>> types;
-
-    for (auto* creator : { create<indices>... })
-        types.emplace_back (idOf (getCatalogue().at (types.size())), creator);
-
-    return types;
-}
 } // namespace
-
-std::vector<std::pair<std::string, Creator<VtoEffect>*>> listSynthEffects()
-{
-    return list (std::make_index_sequence<numModules>());
-}
 
 struct VtoQz4Effect::Voice : VtoVoice
 {
@@ -74,8 +48,9 @@ struct VtoQz4Effect::Voice : VtoVoice
     VtoQz4Effect& effect;
 };
 
-VtoQz4Effect::VtoQz4Effect (VtoInstrument* instrument, std::string const& name, CatalogueEntry const& entry)
-    : VtoEffect (instrument, name, typeInfo (idOf (entry))), module (entry.create (this, nullptr))
+VtoQz4Effect::VtoQz4Effect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
+                            CatalogueEntry const& entry)
+    : VtoEffect (instrument, name, info), module (entry.create (this, nullptr))
 {
     useSettings (settings);
 
@@ -152,6 +127,15 @@ void VtoQz4Effect::followHostPosition()
 
     if ((time->flags & kVstTimeSigValid) != 0 && time->timeSigNumerator > 0 && time->timeSigDenominator > 0)
         context.beatsPerBar = 4.0 * time->timeSigNumerator / time->timeSigDenominator;
+}
+
+VtoEffect* newSynthEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    for (auto const& entry : getCatalogue())
+        if (info.id == std::string ("@Qz4") + entry.name)
+            return new VtoQz4Effect (instrument, name, info, entry);
+
+    return nullptr;
 }
 
 } // namespace Vto

@@ -12,7 +12,8 @@ namespace Vto
 class VtoQz4Effect : public Belvik::Qz4M::qvDSP_Parent, public VtoEffect
 {
 public:
-    VtoQz4Effect (VtoInstrument* instrument, std::string const& name, Belvik::Qz4M::CatalogueEntry const& entry);
+    VtoQz4Effect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
+                  Belvik::Qz4M::CatalogueEntry const& entry);
 
     void setSampleRate (float rate) override;
     void processControlTick() override;
@@ -38,8 +39,5 @@ private:
     VtoQz4Settings settings;
     double lastHostPosition = NAN; // none while the host stands
 };
-
-/** The id and the creator of every module's type. */
-std::vector<std::pair<std::string, Creator<VtoEffect>*>> listSynthEffects();
 
 } // namespace Vto

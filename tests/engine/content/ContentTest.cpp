@@ -1,8 +1,8 @@
-#include "engine/shell/content/Base64.h"
-#include "engine/shell/content/ContentFiles.h"
-#include "engine/shell/content/Crypt.h"
-#include "engine/shell/content/ParametersDefinition.h"
-#include "engine/shell/content/Project.h"
+#include "engine/content/Base64.h"
+#include "engine/content/ContentFiles.h"
+#include "engine/content/Crypt.h"
+#include "engine/content/ParametersDefinition.h"
+#include "engine/content/Project.h"
 #include "support/RecordedAlerts.h"
 #include "tools/support/ScratchFolder.h"
 

@@ -1,7 +1,7 @@
 // What the tests of filters share.
 #pragma once
 
-#include "engine/dsp/Filter.h"
+#include "engine/plugins/Filter.h"
 #include "tests/engine/TypeBench.h"
 
 using Knobs = std::vector<std::pair<std::string, float>>;

@@ -1,7 +1,7 @@
 // The engine as the wrapper sees it: sound, host, states, presets and display values.
 
 #include "Product.h"
-#include "engine/shell/content/Base64.h"
+#include "engine/content/Base64.h"
 #include "support/RealtimeProbe.h"
 #include "tools/support/Signals.h"
 
@@ -139,6 +139,12 @@ TEST_F (Engine, ValuesSurviveSavingInEveryForm)
     }
 
     EXPECT_THAT (alerts.shown, IsEmpty());
+}
+
+TEST_F (Engine, AnEndlessControlPeriodIsShortened)
+{
+    open (tapeParameters, R"("controlRate":1000000000,)");
+    EXPECT_EQ (engine().project->controlRate, 8192);
 }
 
 TEST_F (Engine, ProgramsAreThePresetsOfTheContent)

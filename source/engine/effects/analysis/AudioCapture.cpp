@@ -54,8 +54,8 @@ public:
         save
     };
 
-    AudioCaptureEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@FXCAPTURE"))
+    AudioCaptureEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         addParameter (record, "Record", 0, Ostrak::formatOnOff);
         addParameter (save, "Save", 0, Ostrak::formatOnOff);
@@ -166,9 +166,9 @@ private:
 
 } // namespace
 
-VtoEffect* newAudioCapture (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newAudioCapture (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new AudioCaptureEffect (instrument, name);
+    return new AudioCaptureEffect (instrument, name, info);
 }
 
 } // namespace Vto

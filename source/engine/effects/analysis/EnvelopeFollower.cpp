@@ -36,8 +36,8 @@ public:
         preGain
     };
 
-    EnvelopeFollowerEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@ENVFL"))
+    EnvelopeFollowerEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addQmodValue ("Env");
@@ -104,9 +104,9 @@ private:
 
 } // namespace
 
-VtoEffect* newEnvelopeFollower (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newEnvelopeFollower (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new EnvelopeFollowerEffect (instrument, name);
+    return new EnvelopeFollowerEffect (instrument, name, info);
 }
 
 } // namespace Vto

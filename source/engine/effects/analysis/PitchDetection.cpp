@@ -20,8 +20,8 @@ struct PitchDetectionSettings : SourceSettings
 class PitchDetectionEffect : public VtoEffect, public VtoQmodSource
 {
 public:
-    PitchDetectionEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@XTRHPS"))
+    PitchDetectionEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addQmodValue ("Pitch");
@@ -62,9 +62,9 @@ private:
 
 } // namespace
 
-VtoEffect* newPitchDetection (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newPitchDetection (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new PitchDetectionEffect (instrument, name);
+    return new PitchDetectionEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -27,8 +27,8 @@ public:
         window = firstOwnParameter
     };
 
-    RmsEstimationEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@RMSEST"))
+    RmsEstimationEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addQmodValue ("RMS");
@@ -84,9 +84,9 @@ private:
 
 } // namespace
 
-VtoEffect* newRmsEstimation (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newRmsEstimation (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new RmsEstimationEffect (instrument, name);
+    return new RmsEstimationEffect (instrument, name, info);
 }
 
 } // namespace Vto

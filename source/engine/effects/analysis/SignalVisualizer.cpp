@@ -12,8 +12,8 @@ namespace
 class SignalVisualizerEffect : public VtoEffect, public Ostrak::ISampleDataProviderInterface
 {
 public:
-    SignalVisualizerEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@SVIS"))
+    SignalVisualizerEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addParameter (firstOwnParameter, "Pitch", 0.5f); // nothing reads it, but patches store it
@@ -111,9 +111,9 @@ private:
 
 } // namespace
 
-VtoEffect* newSignalVisualizer (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSignalVisualizer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SignalVisualizerEffect (instrument, name);
+    return new SignalVisualizerEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -100,8 +100,8 @@ struct Spectrum
 class SpectrumVisualizerEffect : public VtoEffect, public Ostrak::ISampleDataProviderInterface
 {
 public:
-    SpectrumVisualizerEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@SPVIS"))
+    SpectrumVisualizerEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addParameter (firstOwnParameter, "Unused");
@@ -196,9 +196,9 @@ private:
 
 } // namespace
 
-VtoEffect* newSpectrumVisualizer (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSpectrumVisualizer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SpectrumVisualizerEffect (instrument, name);
+    return new SpectrumVisualizerEffect (instrument, name, info);
 }
 
 } // namespace Vto

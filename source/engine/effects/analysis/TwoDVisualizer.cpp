@@ -5,8 +5,9 @@
 namespace Vto
 {
 
-TwoDVisualizerEffect::TwoDVisualizerEffect (VtoInstrument* instrument, std::string const& name)
-    : VtoEffect (instrument, name, typeInfo ("@2dvs"))
+TwoDVisualizerEffect::TwoDVisualizerEffect (VtoInstrument* instrument, std::string const& name,
+                                            VtoPluginInfo const& info)
+    : VtoEffect (instrument, name, info)
 {
 }
 
@@ -18,9 +19,9 @@ bool TwoDVisualizerEffect::processRange (float** in, float** out, int offset, in
     return true;
 }
 
-VtoEffect* newTwoDVisualizer (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newTwoDVisualizer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new TwoDVisualizerEffect (instrument, name);
+    return new TwoDVisualizerEffect (instrument, name, info);
 }
 
 } // namespace Vto

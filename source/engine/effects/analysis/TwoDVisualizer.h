@@ -10,7 +10,7 @@ namespace Vto
 class TwoDVisualizerEffect : public VtoEffect
 {
 public:
-    TwoDVisualizerEffect (VtoInstrument* instrument, std::string const& name);
+    TwoDVisualizerEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
 
     Ostrak::IVoiceManager* createVoiceManager() override { return nullptr; }
     bool processRange (float** in, float** out, int offset, int frames) override;

@@ -25,8 +25,8 @@ struct VuMeterSettings : Settings
 class VuMeterEffect : public VtoEffect, public Ostrak::VuMeterProviderInterface, public VtoQmodSource
 {
 public:
-    VuMeterEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@FXVU"))
+    VuMeterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addParameter (firstOwnParameter, "Unused");
@@ -68,9 +68,9 @@ private:
 
 } // namespace
 
-VtoEffect* newVuMeter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newVuMeter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VuMeterEffect (instrument, name);
+    return new VuMeterEffect (instrument, name, info);
 }
 
 } // namespace Vto

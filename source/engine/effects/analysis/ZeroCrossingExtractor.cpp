@@ -10,8 +10,8 @@ namespace
 class ZeroCrossingExtractorEffect : public VtoEffect, public VtoQmodSource
 {
 public:
-    ZeroCrossingExtractorEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@ZCEXT"))
+    ZeroCrossingExtractorEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addQmodValue ("ZeroCrossings");
@@ -37,9 +37,9 @@ private:
 
 } // namespace
 
-VtoEffect* newZeroCrossingExtractor (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newZeroCrossingExtractor (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ZeroCrossingExtractorEffect (instrument, name);
+    return new ZeroCrossingExtractorEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -35,9 +35,8 @@ std::vector<std::string> listImpulses (VtoExpansion const* content)
 }
 } // namespace
 
-ConvolverEffect::ConvolverEffect (VtoInstrument* instrument, std::string const& name)
-    : VtoEffect (instrument, name, typeInfo ("@Convolver")),
-      systemImpulses (listImpulses (project().getMainExpansion()))
+ConvolverEffect::ConvolverEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+    : VtoEffect (instrument, name, info), systemImpulses (listImpulses (project().getMainExpansion()))
 {
     useSettings (settings);
 
@@ -362,9 +361,9 @@ Ostrak::IVoiceManager* ConvolverEffect::createVoiceManager()
     return manager.release();
 }
 
-VtoEffect* newConvolver (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newConvolver (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ConvolverEffect (instrument, name);
+    return new ConvolverEffect (instrument, name, info);
 }
 
 } // namespace Vto

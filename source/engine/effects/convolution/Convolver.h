@@ -36,7 +36,7 @@ public:
 
     static constexpr size_t numSlots = 2;
 
-    ConvolverEffect (VtoInstrument* instrument, std::string const& name);
+    ConvolverEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
 
     void start() override;
     void setSampleRate (float rate) override;

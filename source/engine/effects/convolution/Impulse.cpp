@@ -1,7 +1,7 @@
 #include "engine/effects/convolution/Impulse.h"
 
+#include "engine/dsp/Values.h"
 #include "engine/dsp/Waves.h"
-#include "engine/plugins/Values.h"
 #include "engine/sampler/PhaseVocoderPitchShifter.h"
 
 #include <numeric>

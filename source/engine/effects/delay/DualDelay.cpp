@@ -49,8 +49,8 @@ public:
         filterType
     };
 
-    VtoDualDelay (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@DualDelay"))
+    VtoDualDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         useOwnTempoDivisions();
@@ -153,9 +153,9 @@ public:
 
 } // namespace
 
-VtoEffect* newDualDelay (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newDualDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoDualDelay (instrument, name);
+    return new VtoDualDelay (instrument, name, info);
 }
 
 } // namespace Vto

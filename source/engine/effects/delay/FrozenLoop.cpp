@@ -1,6 +1,6 @@
 #include "engine/effects/delay/FrozenLoop.h"
 
-#include "engine/shell/content/Base64.h"
+#include "engine/content/Base64.h"
 
 namespace Vto
 {

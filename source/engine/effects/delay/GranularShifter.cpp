@@ -18,8 +18,8 @@ public:
         fourTaps
     };
 
-    GranularShifterEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@GranularShifter"))
+    GranularShifterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         addParameter (fadeRange, "Fade Range", 0.5f);
         addParameter (delaySize, "Delay Size", 0.5f, [] (float v) { return Ostrak::formatTime (secondsAt (v)); });
@@ -95,9 +95,9 @@ public:
 
 } // namespace
 
-VtoEffect* newGranularShifter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newGranularShifter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new GranularShifterEffect (instrument, name);
+    return new GranularShifterEffect (instrument, name, info);
 }
 
 } // namespace Vto

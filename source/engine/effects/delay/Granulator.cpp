@@ -138,8 +138,8 @@ public:
         level
     };
 
-    VtoGranulator (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Granulator")), DrawnCurve (*this, 0)
+    VtoGranulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 0)
     {
         useSettings (settings);
 
@@ -454,9 +454,9 @@ void VtoGranulator::handLoopToPlayingVoices()
 
 } // namespace
 
-VtoEffect* newGranulator (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newGranulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoGranulator (instrument, name);
+    return new VtoGranulator (instrument, name, info);
 }
 
 } // namespace Vto

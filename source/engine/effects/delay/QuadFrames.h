@@ -1,9 +1,9 @@
 // Stereo frames in a Quad: they take the first two lanes and leave the others silent.
 #pragma once
 
+#include "engine/dsp/Frames.h"
 #include "engine/dsp/Quad.h"
 #include "engine/framework/Finite.h"
-#include "engine/plugins/Frames.h"
 
 #ifdef __SSE__
 #include <xmmintrin.h>

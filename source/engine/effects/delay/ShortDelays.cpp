@@ -83,8 +83,8 @@ public:
         stereoSpread
     };
 
-    VtoModulatedDelay (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@ModDelay"))
+    VtoModulatedDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -174,8 +174,8 @@ public:
         stereoSpread
     };
 
-    VtoFractalDelay (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@FracDelay"))
+    VtoFractalDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -237,14 +237,14 @@ public:
 
 } // namespace
 
-VtoEffect* newModulatedDelay (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newModulatedDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoModulatedDelay (instrument, name);
+    return new VtoModulatedDelay (instrument, name, info);
 }
 
-VtoEffect* newFractalDelay (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newFractalDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoFractalDelay (instrument, name);
+    return new VtoFractalDelay (instrument, name, info);
 }
 
 } // namespace Vto

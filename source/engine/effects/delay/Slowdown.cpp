@@ -37,8 +37,8 @@ public:
         engaged
     };
 
-    SlowdownEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Slowdown"))
+    SlowdownEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -101,9 +101,9 @@ public:
 
 } // namespace
 
-VtoEffect* newSlowdown (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSlowdown (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SlowdownEffect (instrument, name);
+    return new SlowdownEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -95,7 +95,8 @@ public:
         inputBalance
     };
 
-    VtoDelay (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Delay"))
+    VtoDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -258,9 +259,9 @@ Ostrak::IVoiceManager* VtoDelay::createVoiceManager() { return makeVoices<Voice>
 
 } // namespace
 
-VtoEffect* newStereoDelay (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newStereoDelay (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoDelay (instrument, name);
+    return new VtoDelay (instrument, name, info);
 }
 
 } // namespace Vto

@@ -121,8 +121,8 @@ public:
         saturate
     };
 
-    VtoTapeStop (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@TapeStop"))
+    VtoTapeStop (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -513,9 +513,9 @@ Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voi
 
 } // namespace
 
-VtoEffect* newTapeStop (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newTapeStop (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoTapeStop (instrument, name);
+    return new VtoTapeStop (instrument, name, info);
 }
 
 } // namespace Vto

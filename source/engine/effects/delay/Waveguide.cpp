@@ -50,8 +50,8 @@ public:
         scaling
     };
 
-    VtoWaveguide (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Waveguide"))
+    VtoWaveguide (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -144,9 +144,9 @@ public:
 
 } // namespace
 
-VtoEffect* newWaveguide (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newWaveguide (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoWaveguide (instrument, name);
+    return new VtoWaveguide (instrument, name, info);
 }
 
 } // namespace Vto

@@ -40,8 +40,8 @@ public:
         gain
     };
 
-    BitCrushEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Bitcrush"))
+    BitCrushEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -102,9 +102,9 @@ public:
 
 } // namespace
 
-VtoEffect* newBitCrush (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newBitCrush (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new BitCrushEffect (instrument, name);
+    return new BitCrushEffect (instrument, name, info);
 }
 
 } // namespace Vto

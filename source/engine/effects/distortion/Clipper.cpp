@@ -28,8 +28,8 @@ public:
         clip
     };
 
-    ClipperEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Clipper"))
+    ClipperEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -65,9 +65,9 @@ public:
 
 } // namespace
 
-VtoEffect* newClipper (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newClipper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ClipperEffect (instrument, name);
+    return new ClipperEffect (instrument, name, info);
 }
 
 } // namespace Vto

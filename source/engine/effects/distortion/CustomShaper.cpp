@@ -107,8 +107,8 @@ public:
         drive = firstOwnParameter
     };
 
-    CustomShaperEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@CustomShaper")), DrawnCurve (*this, 2)
+    CustomShaperEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 2)
     {
         useSettings (settings);
         addParameter (drive, "Drive", 0.5f).drawn = true;
@@ -225,9 +225,9 @@ public:
 
 } // namespace
 
-VtoEffect* newCustomShaper (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newCustomShaper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new CustomShaperEffect (instrument, name);
+    return new CustomShaperEffect (instrument, name, info);
 }
 
 } // namespace Vto

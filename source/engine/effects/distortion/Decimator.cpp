@@ -54,8 +54,8 @@ public:
         spare
     };
 
-    DecimatorEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Decimator"))
+    DecimatorEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -98,9 +98,9 @@ public:
 
 } // namespace
 
-VtoEffect* newDecimator (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newDecimator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new DecimatorEffect (instrument, name);
+    return new DecimatorEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -27,8 +27,8 @@ public:
         lowerShape
     };
 
-    DiodeClipperEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@DiodeClipper")), DrawnCurve (*this, 2)
+    DiodeClipperEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 2)
     {
         useSettings (settings);
 
@@ -79,9 +79,9 @@ public:
 
 } // namespace
 
-VtoEffect* newDiodeClipper (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newDiodeClipper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new DiodeClipperEffect (instrument, name);
+    return new DiodeClipperEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -39,8 +39,8 @@ public:
         bias
     };
 
-    DriveShaperEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@DriveShaper")), DrawnCurve (*this, 2)
+    DriveShaperEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 2)
     {
         addParameter (drive, "Drive", 0.5f).drawn = true;
         addParameter (bias, "Bias", 0.5f).drawn = true;
@@ -78,9 +78,9 @@ public:
 
 } // namespace
 
-VtoEffect* newDriveShaper (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newDriveShaper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new DriveShaperEffect (instrument, name);
+    return new DriveShaperEffect (instrument, name, info);
 }
 
 } // namespace Vto

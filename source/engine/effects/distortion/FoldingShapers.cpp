@@ -125,8 +125,8 @@ public:
         phaseOffset = scale + 1
     };
 
-    SineShaperEffect (VtoInstrument* instrument, std::string const& name)
-        : FoldingShaper (instrument, name, typeInfo ("@SineShaper"))
+    SineShaperEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : FoldingShaper (instrument, name, info)
     {
         addParameter (phaseOffset, "Offset");
     }
@@ -159,8 +159,8 @@ public:
         smooth = scale + 1
     };
 
-    WaveFolderEffect (VtoInstrument* instrument, std::string const& name)
-        : FoldingShaper (instrument, name, typeInfo ("@WaveFolder")), DrawnCurve (*this, 2)
+    WaveFolderEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : FoldingShaper (instrument, name, info), DrawnCurve (*this, 2)
     {
         parameters[scale].drawn = true;
         addParameter (smooth, "Smooth", 0, Ostrak::formatOnOff).drawn = true;
@@ -202,14 +202,14 @@ public:
 
 } // namespace
 
-VtoEffect* newSineShaper (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSineShaper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SineShaperEffect (instrument, name);
+    return new SineShaperEffect (instrument, name, info);
 }
 
-VtoEffect* newWaveFolder (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newWaveFolder (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new WaveFolderEffect (instrument, name);
+    return new WaveFolderEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -43,8 +43,8 @@ public:
         drive = firstOwnParameter
     };
 
-    QuorvelDriveEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@QRDRV")), DrawnCurve (*this, 2)
+    QuorvelDriveEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 2)
     {
         useSettings (settings);
         addParameter (drive, "Drive", 0.5f).drawn = true;
@@ -93,9 +93,9 @@ public:
 
 } // namespace
 
-VtoEffect* newQuorvelDrive (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelDrive (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new QuorvelDriveEffect (instrument, name);
+    return new QuorvelDriveEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -25,8 +25,8 @@ public:
         type = firstOwnParameter
     };
 
-    RectifierEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Rectifier"))
+    RectifierEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addParameter (type, "Type");
@@ -72,9 +72,9 @@ public:
 
 } // namespace
 
-VtoEffect* newRectifier (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newRectifier (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new RectifierEffect (instrument, name);
+    return new RectifierEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -24,8 +24,8 @@ public:
         drive = firstOwnParameter
     };
 
-    SoftClipperEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@SoftClipper")), DrawnCurve (*this, 2)
+    SoftClipperEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info), DrawnCurve (*this, 2)
     {
         useSettings (settings);
         addParameter (drive, "Drive", 0, [] (float v) { return gainToDecibelText (driveGain (v)); }).drawn = true;
@@ -72,9 +72,9 @@ public:
 
 } // namespace
 
-VtoEffect* newSoftClipper (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSoftClipper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SoftClipperEffect (instrument, name);
+    return new SoftClipperEffect (instrument, name, info);
 }
 
 } // namespace Vto

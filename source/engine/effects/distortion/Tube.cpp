@@ -51,7 +51,8 @@ public:
         drive
     };
 
-    TubeEffect (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Tube"))
+    TubeEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         // The text starts from 0 dB; the stage itself always has some gain.
         addParameter (inputGain, "Input Gain", 0, [] (float v) { return gainToDecibelText (mix (1, 8, v)); });
@@ -97,6 +98,9 @@ public:
 
 } // namespace
 
-VtoEffect* newTube (VtoInstrument* instrument, std::string const& name) { return new TubeEffect (instrument, name); }
+VtoEffect* newTube (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new TubeEffect (instrument, name, info);
+}
 
 } // namespace Vto

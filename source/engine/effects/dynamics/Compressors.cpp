@@ -212,8 +212,8 @@ namespace
 class CompressorEffect : public CompressorBase
 {
 public:
-    CompressorEffect (VtoInstrument* instrument, std::string const& name)
-        : CompressorBase (instrument, name, typeInfo ("@Compressor"))
+    CompressorEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : CompressorBase (instrument, name, info)
     {
     }
 
@@ -233,9 +233,9 @@ public:
 };
 } // namespace
 
-VtoEffect* newCompressor (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newCompressor (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new CompressorEffect (instrument, name);
+    return new CompressorEffect (instrument, name, info);
 }
 
 // "@SidechainCompressor"
@@ -269,8 +269,9 @@ struct SidechainCompressorEffect::Voice : DetectorVoice
     uint64_t& numPieces;
 };
 
-SidechainCompressorEffect::SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name)
-    : CompressorBase (instrument, name, typeInfo ("@SidechainCompressor"))
+SidechainCompressorEffect::SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name,
+                                                      VtoPluginInfo const& info)
+    : CompressorBase (instrument, name, info)
 {
     parameters[kneeWidth].text = [this] (float v) { return Ostrak::formatDecibels (kneeAt (v)); };
 }
@@ -295,9 +296,9 @@ void SidechainCompressorEffect::hearSilence (int frames)
 
 Ostrak::IVoiceManager* SidechainCompressorEffect::createVoiceManager() { return makeVoices<Voice> (this); }
 
-VtoEffect* newSidechainCompressor (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSidechainCompressor (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SidechainCompressorEffect (instrument, name);
+    return new SidechainCompressorEffect (instrument, name, info);
 }
 
 } // namespace Vto

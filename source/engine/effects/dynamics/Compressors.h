@@ -72,7 +72,7 @@ private:
 class SidechainCompressorEffect : public CompressorBase
 {
 public:
-    SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name);
+    SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
 
     /** Rendering thread. The factor for a frame of the piece rendered last, make-up included; 1 where there is none. */
     float gainOfFrame (int frame) const { return (size_t) frame < gainBuffer.size() ? gainBuffer[(size_t) frame] : 1; }

@@ -66,8 +66,8 @@ public:
         threshold
     };
 
-    PeakLimiterEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@PeakLimiter"))
+    PeakLimiterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -157,9 +157,9 @@ public:
 
 } // namespace
 
-VtoEffect* newPeakLimiter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newPeakLimiter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new PeakLimiterEffect (instrument, name);
+    return new PeakLimiterEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -31,8 +31,8 @@ public:
         threshold
     };
 
-    QuorvelLimiterEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@QRLMT"))
+    QuorvelLimiterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         addParameter (attack, "Attack", 1, [] (float v) { return Ostrak::formatTime (attackAt (v)); });
         addParameter (release, "Release", 1, [] (float v) { return Ostrak::formatTime (releaseAt (v)); });
@@ -79,9 +79,9 @@ public:
 
 } // namespace
 
-VtoEffect* newQuorvelLimiter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelLimiter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new QuorvelLimiterEffect (instrument, name);
+    return new QuorvelLimiterEffect (instrument, name, info);
 }
 
 } // namespace Vto

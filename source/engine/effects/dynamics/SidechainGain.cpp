@@ -10,8 +10,8 @@ namespace
 class SidechainGainEffect : public VtoEffect
 {
 public:
-    SidechainGainEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@SidechainGain"))
+    SidechainGainEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
     }
 
@@ -82,9 +82,9 @@ public:
 
 } // namespace
 
-VtoEffect* newSidechainGain (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSidechainGain (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SidechainGainEffect (instrument, name);
+    return new SidechainGainEffect (instrument, name, info);
 }
 
 } // namespace Vto

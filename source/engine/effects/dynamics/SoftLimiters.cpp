@@ -62,8 +62,8 @@ public:
         oversample
     };
 
-    LimiterEffect (VtoInstrument* instrument, std::string const& name)
-        : SoftLimiter (instrument, name, typeInfo ("@Limiter"))
+    LimiterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : SoftLimiter (instrument, name, info)
     {
         addParameter (hardness, "Hardness", 0.5f).drawn = true;
         addParameter (oversample, "Oversample", 0, choiceText ({ "OFF", "x2", "x4", "x8", "x16" }));
@@ -122,8 +122,8 @@ public:
 class NonLinearLimiterEffect : public SoftLimiter
 {
 public:
-    NonLinearLimiterEffect (VtoInstrument* instrument, std::string const& name)
-        : SoftLimiter (instrument, name, typeInfo ("@NLLimiter"))
+    NonLinearLimiterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : SoftLimiter (instrument, name, info)
     {
         parameters[preGain].drawn = true;
     }
@@ -150,14 +150,14 @@ public:
 
 } // namespace
 
-VtoEffect* newLimiter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newLimiter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new LimiterEffect (instrument, name);
+    return new LimiterEffect (instrument, name, info);
 }
 
-VtoEffect* newNonLinearLimiter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newNonLinearLimiter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new NonLinearLimiterEffect (instrument, name);
+    return new NonLinearLimiterEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -116,8 +116,8 @@ public:
         return firstOwnParameter + (int) band * parametersPerBand + parameter;
     }
 
-    MultiBandsEqEffect (VtoInstrument* instrument, std::string const& name)
-        : Equaliser (instrument, name, typeInfo ("@MBEQ"))
+    MultiBandsEqEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : Equaliser (instrument, name, info)
     {
         constexpr float lowShelfType = 0, peakType = 0.84f, highShelfType = 1;
         constexpr float defaults[maxBands + 1][parametersPerBand] { { 0, 0.5f, 0.3f, lowShelfType, 1 },
@@ -259,9 +259,9 @@ public:
 
 } // namespace
 
-VtoEffect* newMultiBandEq (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newMultiBandEq (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MultiBandsEqEffect (instrument, name);
+    return new MultiBandsEqEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -52,8 +52,8 @@ public:
         hiGain
     };
 
-    ThreeBandsEqEffect (VtoInstrument* instrument, std::string const& name)
-        : Equaliser (instrument, name, typeInfo ("@3BEQ"))
+    ThreeBandsEqEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : Equaliser (instrument, name, info)
     {
         constexpr float flat = 8.0f / 9;
 
@@ -128,9 +128,9 @@ public:
 
 } // namespace
 
-VtoEffect* newThreeBandEq (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newThreeBandEq (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ThreeBandsEqEffect (instrument, name);
+    return new ThreeBandsEqEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -69,7 +69,8 @@ public:
         toneQ
     };
 
-    VtoChorus (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Chorus"))
+    VtoChorus (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -180,6 +181,9 @@ public:
 
 } // namespace
 
-VtoEffect* newChorus (VtoInstrument* instrument, std::string const& name) { return new VtoChorus (instrument, name); }
+VtoEffect* newChorus (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoChorus (instrument, name, info);
+}
 
 } // namespace Vto

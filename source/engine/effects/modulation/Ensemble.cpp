@@ -62,8 +62,8 @@ public:
         lfoRatio
     };
 
-    VtoEnsemble (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Ensemble"))
+    VtoEnsemble (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -188,9 +188,9 @@ public:
 
 } // namespace
 
-VtoEffect* newEnsemble (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newEnsemble (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoEnsemble (instrument, name);
+    return new VtoEnsemble (instrument, name, info);
 }
 
 } // namespace Vto

@@ -62,7 +62,8 @@ public:
         dirt
     };
 
-    VtoPhaser (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Phaser"))
+    VtoPhaser (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -151,6 +152,9 @@ public:
 
 } // namespace
 
-VtoEffect* newPhaser (VtoInstrument* instrument, std::string const& name) { return new VtoPhaser (instrument, name); }
+VtoEffect* newPhaser (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoPhaser (instrument, name, info);
+}
 
 } // namespace Vto

@@ -32,8 +32,8 @@ public:
         firstPitchRow
     };
 
-    RingModEffect (VtoInstrument* instrument, std::string const& name)
-        : TunedEffect (instrument, name, typeInfo ("@RingMod")), DrawnCurve (*this, 2)
+    RingModEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : TunedEffect (instrument, name, info), DrawnCurve (*this, 2)
     {
         useSettings (settings);
 
@@ -124,9 +124,9 @@ public:
 
 } // namespace
 
-VtoEffect* newRingMod (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newRingMod (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new RingModEffect (instrument, name);
+    return new RingModEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -140,8 +140,8 @@ public:
         hornResonance
     };
 
-    VtoRotarySpeaker (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@RotarySpeaker"))
+    VtoRotarySpeaker (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -235,9 +235,9 @@ public:
 
 } // namespace
 
-VtoEffect* newRotarySpeaker (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newRotarySpeaker (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoRotarySpeaker (instrument, name);
+    return new VtoRotarySpeaker (instrument, name, info);
 }
 
 } // namespace Vto

@@ -10,8 +10,8 @@ namespace
 class SampleAndHoldEffect : public TunedEffect
 {
 public:
-    SampleAndHoldEffect (VtoInstrument* instrument, std::string const& name)
-        : TunedEffect (instrument, name, typeInfo ("@SampleAndHoldFX"))
+    SampleAndHoldEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : TunedEffect (instrument, name, info)
     {
         useSettings (settings);
         addPitchParameters (firstOwnParameter);
@@ -74,9 +74,9 @@ public:
 
 } // namespace
 
-VtoEffect* newSampleAndHoldEffect (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSampleAndHoldEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SampleAndHoldEffect (instrument, name);
+    return new SampleAndHoldEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -82,8 +82,8 @@ public:
         wetLevel
     };
 
-    VtoMirrelVerb (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@MVERB"))
+    VtoMirrelVerb (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -435,9 +435,9 @@ Ostrak::IVoiceManager* VtoMirrelVerb::createVoiceManager()
 
 } // namespace
 
-VtoEffect* newMatrixReverb (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newMatrixReverb (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoMirrelVerb (instrument, name);
+    return new VtoMirrelVerb (instrument, name, info);
 }
 
 } // namespace Vto

@@ -76,8 +76,8 @@ public:
         highCut
     };
 
-    WendleReverbEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@WDLVB"))
+    WendleReverbEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         using Ostrak::formatFrequency, Ostrak::formatTime;
         useSettings (settings);
@@ -221,9 +221,9 @@ Ostrak::IVoiceManager* WendleReverbEffect::createVoiceManager() { return makeVoi
 
 } // namespace
 
-VtoEffect* newWendleReverb (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newWendleReverb (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new WendleReverbEffect (instrument, name);
+    return new WendleReverbEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -30,8 +30,8 @@ public:
         amount = firstOwnParameter
     };
 
-    BusSendEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@BusSend"))
+    BusSendEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addParameter (amount, "Amount");
@@ -113,9 +113,9 @@ public:
 
 } // namespace
 
-VtoEffect* newBusSend (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newBusSend (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new BusSendEffect (instrument, name);
+    return new BusSendEffect (instrument, name, info);
 }
 
 } // namespace Vto

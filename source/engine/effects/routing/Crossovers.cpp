@@ -118,8 +118,8 @@ protected:
 
 struct Crossover2BandsEffect : Crossover
 {
-    Crossover2BandsEffect (VtoInstrument* instrument, std::string const& name)
-        : Crossover (instrument, name, typeInfo ("@Crossover2"), { { "Low", "low" }, { "Hi", "hi" } },
+    Crossover2BandsEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : Crossover (instrument, name, info, { { "Low", "low" }, { "Hi", "hi" } },
                      { { "Frequency", 0.5f, "minFreq", "maxFreq", { 100, 7000 } } })
     {
         settings.add ("precision", precision);
@@ -144,9 +144,9 @@ struct Crossover2BandsEffect : Crossover
 
 struct Crossover3BandsEffect : Crossover
 {
-    Crossover3BandsEffect (VtoInstrument* instrument, std::string const& name)
+    Crossover3BandsEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
         : Crossover (
-            instrument, name, typeInfo ("@Crossover"), { { "Low", "low" }, { "Mid", "mid" }, { "Hi", "hi" } },
+            instrument, name, info, { { "Low", "low" }, { "Mid", "mid" }, { "Hi", "hi" } },
             { { "Low", 0, "minLow", "maxLow", { 100, 2000 } }, { "Hi", 0, "minHigh", "maxHigh", { 2500, 5000 } } })
     {
         settings.add ("approximateCutoff", approximateCutoff);
@@ -184,8 +184,8 @@ struct Crossover3BandsEffect : Crossover
 
 struct Crossover4BandsEffect : Crossover
 {
-    Crossover4BandsEffect (VtoInstrument* instrument, std::string const& name)
-        : Crossover (instrument, name, typeInfo ("@Crossover4"),
+    Crossover4BandsEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : Crossover (instrument, name, info,
                      { { "Low", "low" }, { "Mid1", "Mid1" }, { "Mid2", "Mid2" }, { "Hi", "hi" } },
                      { { "Low", 0.5f, "minLowFreq", "maxLowFreq", { 20, 500 } },
                        { "Mid", 0.5f, "minMidFreq", "maxMidFreq", { 700, 3500 } },
@@ -219,19 +219,19 @@ struct Crossover4BandsEffect : Crossover
 
 } // namespace
 
-VtoEffect* newCrossover2 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newCrossover2 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new Crossover2BandsEffect (instrument, name);
+    return new Crossover2BandsEffect (instrument, name, info);
 }
 
-VtoEffect* newCrossover3 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newCrossover3 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new Crossover3BandsEffect (instrument, name);
+    return new Crossover3BandsEffect (instrument, name, info);
 }
 
-VtoEffect* newCrossover4 (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newCrossover4 (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new Crossover4BandsEffect (instrument, name);
+    return new Crossover4BandsEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -129,8 +129,8 @@ void ParallelEffectChain::rebuildVoices (bool notify, bool startGlobal)
     }
 }
 
-VtoEffect* newEffectGroup (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newEffectGroup (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ParallelEffectChain (instrument, name);
+    return new ParallelEffectChain (instrument, name, info);
 }
 } // namespace Vto

@@ -114,7 +114,7 @@ private:
 class EffectsBus : public ParallelEffectChain
 {
 public:
-    EffectsBus (VtoInstrument* instrument, std::string const& uid);
+    EffectsBus (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info);
 
     Ostrak::IBlockSizeBuffers inputs { 2, 0 }; // sends add at pieceFrame + i
 

@@ -30,8 +30,8 @@ struct BusVoice : ParallelEffectChain::Voice
 };
 } // namespace
 
-EffectsBus::EffectsBus (VtoInstrument* instrument, std::string const& uid)
-    : ParallelEffectChain (instrument, uid, typeInfo ("@FxBus"))
+EffectsBus::EffectsBus (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
+    : ParallelEffectChain (instrument, uid, info)
 {
 }
 
@@ -51,8 +51,8 @@ Ostrak::IVoiceManager* EffectsBus::createVoiceManager() { return makeVoices<BusV
 
 void EffectsBus::prepareBus (int frames) { clearStereo (inputs.channels.data(), std::min (frames, inputs.size)); }
 
-VtoEffect* newEffectsBus (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newEffectsBus (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new EffectsBus (instrument, name);
+    return new EffectsBus (instrument, name, info);
 }
 } // namespace Vto

@@ -9,8 +9,8 @@ namespace
 class MidSideProcessorEffect : public BandedEffect
 {
 public:
-    MidSideProcessorEffect (VtoInstrument* instrument, std::string const& name)
-        : BandedEffect (instrument, name, typeInfo ("@MSPR"), { { "Mid", "mid" }, { "Side", "side" } })
+    MidSideProcessorEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : BandedEffect (instrument, name, info, { { "Mid", "mid" }, { "Side", "side" } })
     {
     }
 
@@ -45,9 +45,9 @@ public:
 
 } // namespace
 
-VtoEffect* newMidSideProcessor (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newMidSideProcessor (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MidSideProcessorEffect (instrument, name);
+    return new MidSideProcessorEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -1,9 +1,9 @@
 // How a whole piece of a stereo signal joins another.
 #pragma once
 
+#include "engine/dsp/Smoother.h"
+#include "engine/dsp/Values.h"
 #include "engine/instrument/StereoBuffers.h"
-#include "engine/plugins/Smoother.h"
-#include "engine/plugins/Values.h"
 
 namespace Vto
 {

@@ -13,8 +13,8 @@ namespace
 class NamedOutputEffect : public VtoEffect
 {
 public:
-    NamedOutputEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@NamedOut"))
+    NamedOutputEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
     }
 
@@ -162,8 +162,8 @@ private:
 class NamedInputEffect : public NamedReader
 {
 public:
-    NamedInputEffect (VtoInstrument* instrument, std::string const& name)
-        : NamedReader (instrument, name, typeInfo ("@NamedIn"), 1)
+    NamedInputEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : NamedReader (instrument, name, info, 1)
     {
     }
 
@@ -248,8 +248,8 @@ public:
         firstMix = firstOwnParameter
     };
 
-    NamedInputMixerEffect (VtoInstrument* instrument, std::string const& name)
-        : NamedReader (instrument, name, typeInfo ("@NamedInMixer"), maxSlots)
+    NamedInputMixerEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : NamedReader (instrument, name, info, maxSlots)
     {
         useSettings (settings);
 
@@ -343,19 +343,19 @@ public:
 
 } // namespace
 
-VtoEffect* newNamedOutput (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newNamedOutput (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new NamedOutputEffect (instrument, name);
+    return new NamedOutputEffect (instrument, name, info);
 }
 
-VtoEffect* newNamedInput (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newNamedInput (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new NamedInputEffect (instrument, name);
+    return new NamedInputEffect (instrument, name, info);
 }
 
-VtoEffect* newNamedInputMixer (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newNamedInputMixer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new NamedInputMixerEffect (instrument, name);
+    return new NamedInputMixerEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "engine/dsp/Biquad.h"
+#include "engine/dsp/Values.h"
 #include "engine/framework/Simd.h"
-#include "engine/plugins/Values.h"
 
 namespace Vto
 {

@@ -50,7 +50,8 @@ public:
         gain = firstOwnParameter
     };
 
-    GainEffect (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Gain"))
+    GainEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
 
@@ -107,6 +108,9 @@ public:
 
 } // namespace
 
-VtoEffect* newGain (VtoInstrument* instrument, std::string const& name) { return new GainEffect (instrument, name); }
+VtoEffect* newGain (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new GainEffect (instrument, name, info);
+}
 
 } // namespace Vto

@@ -25,7 +25,8 @@ public:
         swapped
     };
 
-    MonoEffect (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Mono"))
+    MonoEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         addParameter (mode, "Mode", 0,
                       choiceText ({ "L", "R", "L+R (-3dB)", "L+R (-6dB)", "L-R (+3dB)", "L-R (+6dB)", "Swapped" }));
@@ -58,6 +59,9 @@ public:
 
 } // namespace
 
-VtoEffect* newMono (VtoInstrument* instrument, std::string const& name) { return new MonoEffect (instrument, name); }
+VtoEffect* newMono (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new MonoEffect (instrument, name, info);
+}
 
 } // namespace Vto

@@ -28,7 +28,8 @@ public:
         pan = firstOwnParameter
     };
 
-    PanEffect (VtoInstrument* instrument, std::string const& name) : VtoEffect (instrument, name, typeInfo ("@Pan"))
+    PanEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         useSettings (settings);
         addParameter (pan, "Pan", 0.5f, Ostrak::formatBalance).bipolar = true;
@@ -92,6 +93,9 @@ public:
 
 } // namespace
 
-VtoEffect* newPan (VtoInstrument* instrument, std::string const& name) { return new PanEffect (instrument, name); }
+VtoEffect* newPan (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new PanEffect (instrument, name, info);
+}
 
 } // namespace Vto

@@ -28,8 +28,8 @@ public:
 
     static constexpr float highestThreshold = 10; // times full scale
 
-    SanitizeEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoEffect (instrument, name, typeInfo ("@Sanitize"))
+    SanitizeEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoEffect (instrument, name, info)
     {
         addParameter (threshold, "Threshold", 1,
                       [] (float v) { return Ostrak::formatTwoDecimals (highestThreshold * v) + " x"; });
@@ -58,9 +58,9 @@ public:
 
 } // namespace
 
-VtoEffect* newSanitize (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newSanitize (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SanitizeEffect (instrument, name);
+    return new SanitizeEffect (instrument, name, info);
 }
 
 } // namespace Vto

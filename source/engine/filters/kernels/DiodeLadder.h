@@ -1,8 +1,8 @@
 // A diode ladder: four stages that load each other, with a saturated input and no delay in the feedback.
 #pragma once
 
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 
 #include <array>
 

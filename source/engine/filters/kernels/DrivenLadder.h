@@ -1,9 +1,9 @@
 // Four one-pole stages in series, with a clipper at either end.
 #pragma once
 
+#include "engine/dsp/Frames.h"
 #include "engine/dsp/Shapers.h"
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

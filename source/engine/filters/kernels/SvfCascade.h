@@ -1,9 +1,9 @@
 // Mixed-output state-variable stages in series, all tuned alike.
 #pragma once
 
+#include "engine/dsp/Frames.h"
 #include "engine/dsp/MixedOutputSvf.h"
 #include "engine/dsp/Shapers.h"
-#include "engine/plugins/Frames.h"
 
 #include <array>
 

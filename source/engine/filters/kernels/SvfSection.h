@@ -1,8 +1,8 @@
 // The trapezoidal state-variable section that the OTA and the SH101 filter each use twice.
 #pragma once
 
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

@@ -1,9 +1,9 @@
 // A transistor ladder: four stages with a tanh at either end, solved without delay in the feedback.
 #pragma once
 
+#include "engine/dsp/Frames.h"
 #include "engine/dsp/Quad.h"
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto
 {

@@ -12,8 +12,8 @@ template <class Kernel>
 class VtoQuorvelFilter : public PlainFilter<Kernel>
 {
 protected:
-    VtoQuorvelFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
-        : PlainFilter<Kernel> (instrument, name, typeInfo (id))
+    VtoQuorvelFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : PlainFilter<Kernel> (instrument, name, info)
     {
         this->addCutoff();
     }
@@ -35,8 +35,8 @@ public:
         output = cutoff + 1
     };
 
-    VtoQuorvelVa1Filter (VtoInstrument* instrument, std::string const& name)
-        : VtoQuorvelFilter (instrument, name, "@QRLFVA1")
+    VtoQuorvelVa1Filter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoQuorvelFilter (instrument, name, info)
     {
         addOutput (output);
     }
@@ -57,8 +57,8 @@ public:
         output
     };
 
-    VtoQuorvelSvfFilter (VtoInstrument* instrument, std::string const& name)
-        : VtoQuorvelFilter (instrument, name, "@QRLFSVF")
+    VtoQuorvelSvfFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoQuorvelFilter (instrument, name, info)
     {
         addShape (resonance, "Rez");
         addShape (sem, "SEM", 0, Ostrak::formatOnOff);
@@ -80,8 +80,8 @@ public:
         output = resonance + 1
     };
 
-    VtoQuorvelKorg35Filter (VtoInstrument* instrument, std::string const& name)
-        : VtoQuorvelFilter (instrument, name, "@QRLFKorg35")
+    VtoQuorvelKorg35Filter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoQuorvelFilter (instrument, name, info)
     {
         addShape (resonance, "Rez");
         addOutput (output);
@@ -104,8 +104,8 @@ public:
         output
     };
 
-    VtoQuorvelLadderFilter (VtoInstrument* instrument, std::string const& name, std::string const& id)
-        : VtoQuorvelFilter<Kernel> (instrument, name, id)
+    VtoQuorvelLadderFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoQuorvelFilter<Kernel> (instrument, name, info)
     {
         this->addShape (VtoFilter::resonance, "Rez");
         this->addShape (bassComp, "Bass Comp");
@@ -122,29 +122,29 @@ public:
 
 } // namespace
 
-VtoEffect* newQuorvelVa1Filter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelVa1Filter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoQuorvelVa1Filter (instrument, name);
+    return new VtoQuorvelVa1Filter (instrument, name, info);
 }
 
-VtoEffect* newQuorvelSvfFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelSvfFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoQuorvelSvfFilter (instrument, name);
+    return new VtoQuorvelSvfFilter (instrument, name, info);
 }
 
-VtoEffect* newQuorvelKorg35Filter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelKorg35Filter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoQuorvelKorg35Filter (instrument, name);
+    return new VtoQuorvelKorg35Filter (instrument, name, info);
 }
 
-VtoEffect* newQuorvelKeshFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelKeshFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoQuorvelLadderFilter<KeshKernel> (instrument, name, "@QRLFKesh");
+    return new VtoQuorvelLadderFilter<KeshKernel> (instrument, name, info);
 }
 
-VtoEffect* newQuorvelDiodeFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newQuorvelDiodeFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoQuorvelLadderFilter<DiodeKernel> (instrument, name, "@QRLFDiode");
+    return new VtoQuorvelLadderFilter<DiodeKernel> (instrument, name, info);
 }
 
 } // namespace Vto

@@ -1,6 +1,6 @@
 // "@XPANDF": a pole-mixing ladder with twelve modes, and a morph between two of them.
-#include "engine/dsp/Filter.h"
 #include "engine/filters/xpander/XPanderFilter.h"
+#include "engine/plugins/Filter.h"
 
 namespace Vto
 {
@@ -74,8 +74,8 @@ public:
         morph
     };
 
-    XPanderFilterEffect (VtoInstrument* instrument, std::string const& name)
-        : VtoFilter (instrument, name, typeInfo ("@XPANDF"))
+    XPanderFilterEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoFilter (instrument, name, info)
     {
         auto const modeName = [] (float v) { return modeAt (v).name; };
 
@@ -226,9 +226,9 @@ public:
 
 } // namespace
 
-VtoEffect* newXPanderFilter (VtoInstrument* instrument, std::string const& name)
+VtoEffect* newXPanderFilter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new XPanderFilterEffect (instrument, name);
+    return new XPanderFilterEffect (instrument, name, info);
 }
 
 } // namespace Vto

@@ -7,8 +7,8 @@ namespace Vto
 namespace StepAnimator
 {
 
-MidiStepAnimator::MidiStepAnimator (VtoInstrument* instrument, std::string const& name)
-    : NoteListPlayer (instrument, name, typeInfo ("@MidiStepAnimator"))
+MidiStepAnimator::MidiStepAnimator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+    : NoteListPlayer (instrument, name, info)
 {
     useSettings (settings);
     addParameters();
@@ -133,9 +133,9 @@ void MidiStepAnimator::setOctaveShiftRange (int octaves)
 
 } // namespace StepAnimator
 
-VtoMidiPlayer* newMidiStepAnimator (VtoInstrument* instrument, std::string const& name)
+VtoMidiPlayer* newMidiStepAnimator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new StepAnimator::MidiStepAnimator (instrument, name);
+    return new StepAnimator::MidiStepAnimator (instrument, name, info);
 }
 
 } // namespace Vto

@@ -45,7 +45,7 @@ public:
         useTranspose
     };
 
-    MidiStepAnimator (VtoInstrument* instrument, std::string const& name);
+    MidiStepAnimator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
 
     void start() override;
     void getProgramState (picojson::value& out, bool full) override;

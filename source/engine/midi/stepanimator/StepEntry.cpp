@@ -1,6 +1,6 @@
 #include "engine/midi/stepanimator/StepEntry.h"
 
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 namespace Vto::StepAnimator
 {

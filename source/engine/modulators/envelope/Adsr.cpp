@@ -48,8 +48,8 @@ public:
         legatoRetrigger
     };
 
-    VtoADSR (VtoInstrument* instrument, std::string const& name)
-        : EnvelopeType (instrument, name, "@ADSR", settings, retrigger)
+    VtoADSR (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : EnvelopeType (instrument, name, info, settings, retrigger)
     {
         useSettings (settings);
 
@@ -237,6 +237,9 @@ public:
 
 } // namespace
 
-VtoModulator* newAdsr (VtoInstrument* instrument, std::string const& name) { return new VtoADSR (instrument, name); }
+VtoModulator* newAdsr (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoADSR (instrument, name, info);
+}
 
 } // namespace Vto

@@ -19,9 +19,9 @@ void EnvelopeSettings::addTimes (std::string const& stage, PowerLaw& millisecond
     add ("max" + stage + "Time", milliseconds.max);
 }
 
-EnvelopeType::EnvelopeType (VtoInstrument* instrument, std::string const& name, std::string const& id,
+EnvelopeType::EnvelopeType (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
                             EnvelopeSettings const& settings, int gateParameter)
-    : ModulatorType (instrument, name, id, { "Env", "Stage", "Inverted" }), common (settings),
+    : ModulatorType (instrument, name, info, { "Env", "Stage", "Inverted" }), common (settings),
       gateParameter (gateParameter)
 {
 }

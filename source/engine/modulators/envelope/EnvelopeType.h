@@ -33,7 +33,7 @@ class EnvelopeType : public ModulatorType, public Ostrak::ISampleDataProviderInt
 {
 public:
     /** The settings are a member of the derived type, which hands them to useSettings. */
-    EnvelopeType (VtoInstrument* instrument, std::string const& name, std::string const& id,
+    EnvelopeType (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
                   EnvelopeSettings const& settings, int gateParameter);
 
     bool canBeMainEnvelope() override { return true; }

@@ -59,8 +59,8 @@ public:
           &DadsrEnvelope::releaseRatio },
     };
 
-    VtoExtendedEnvelope (VtoInstrument* instrument, std::string const& name)
-        : EnvelopeType (instrument, name, "@ADSRxt", settings, retrigger)
+    VtoExtendedEnvelope (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : EnvelopeType (instrument, name, info, settings, retrigger)
     {
         useSettings (settings);
         useDivisionsWithOff();
@@ -257,9 +257,9 @@ public:
 
 } // namespace
 
-VtoModulator* newExtendedEnvelope (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newExtendedEnvelope (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoExtendedEnvelope (instrument, name);
+    return new VtoExtendedEnvelope (instrument, name, info);
 }
 
 } // namespace Vto

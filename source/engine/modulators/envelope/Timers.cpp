@@ -1,8 +1,8 @@
 // "@Ramp" and "@FlipFlop": a trigger starts a time, over which the first rises and after which the second switches.
+#include "engine/dsp/Smoother.h"
 #include "engine/dsp/Waves.h"
 #include "engine/modulators/ModulatorType.h"
 #include "engine/plugins/Curve.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {
@@ -34,8 +34,8 @@ public:
         retrigger
     };
 
-    VtoRamp (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "@Ramp"), DrawnCurve (static_cast<VtoPlugin&> (*this), 0)
+    VtoRamp (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this), 0)
     {
         useSettings (settings);
 
@@ -158,7 +158,8 @@ public:
         loop
     };
 
-    VtoFlipFlop (VtoInstrument* instrument, std::string const& name) : ModulatorType (instrument, name, "@FlipFlop")
+    VtoFlipFlop (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info)
     {
         useSettings (settings);
 
@@ -233,11 +234,14 @@ public:
 
 } // namespace
 
-VtoModulator* newRamp (VtoInstrument* instrument, std::string const& name) { return new VtoRamp (instrument, name); }
-
-VtoModulator* newFlipFlop (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newRamp (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoFlipFlop (instrument, name);
+    return new VtoRamp (instrument, name, info);
+}
+
+VtoModulator* newFlipFlop (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoFlipFlop (instrument, name, info);
 }
 
 } // namespace Vto

@@ -56,8 +56,8 @@ public:
         range = firstOwnParameter
     };
 
-    ChaoticLfo (VtoInstrument* instrument, std::string const& name, std::string const& id, Names outputs)
-        : LfoType (instrument, name, id, std::move (outputs))
+    ChaoticLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info, Names outputs)
+        : LfoType (instrument, name, info, std::move (outputs))
     {
         useSettings (system);
         addParameter (range, "Range", 0.5f);
@@ -127,14 +127,14 @@ public:
 
 } // namespace
 
-VtoModulator* newLorenzLfo (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newLorenzLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ChaoticLfo<Lorenz> (instrument, name, "LorenzLfo", { "V1", "V2" });
+    return new ChaoticLfo<Lorenz> (instrument, name, info, { "V1", "V2" });
 }
 
-VtoModulator* newRosslerLfo (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newRosslerLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ChaoticLfo<Rossler> (instrument, name, "RosslerLfo", { "v1", "v2", "v3" });
+    return new ChaoticLfo<Rossler> (instrument, name, info, { "v1", "v2", "v3" });
 }
 
 } // namespace Vto

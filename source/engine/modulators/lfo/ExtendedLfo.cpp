@@ -101,8 +101,8 @@ public:
         noteOnRetrigger
     };
 
-    VtoLFOExt (VtoInstrument* instrument, std::string const& name)
-        : ShapedLfo (instrument, name, "lLFX", RandomShape::count, "[0,1,2,3,4,5,6]")
+    VtoLFOExt (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ShapedLfo (instrument, name, info, RandomShape::count, "[0,1,2,3,4,5,6]")
     {
         useSettings (settings);
 
@@ -229,9 +229,9 @@ public:
 
 } // namespace
 
-VtoModulator* newExtendedLfo (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newExtendedLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoLFOExt (instrument, name);
+    return new VtoLFOExt (instrument, name, info);
 }
 
 } // namespace Vto

@@ -15,8 +15,8 @@ public:
         startPhase = firstOwnParameter
     };
 
-    VtoFastSineLFO (VtoInstrument* instrument, std::string const& name)
-        : LfoType (instrument, name, "lFSLFO", { "Sine", "Cos" })
+    VtoFastSineLFO (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : LfoType (instrument, name, info, { "Sine", "Cos" })
     {
         addParameter (startPhase, "Start Phase");
     }
@@ -73,9 +73,9 @@ public:
 
 } // namespace
 
-VtoModulator* newFastSineLfo (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newFastSineLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoFastSineLFO (instrument, name);
+    return new VtoFastSineLFO (instrument, name, info);
 }
 
 } // namespace Vto

@@ -21,8 +21,8 @@ struct LfoSettings : Settings
 class VtoLFO : public ShapedLfo
 {
 public:
-    VtoLFO (VtoInstrument* instrument, std::string const& name)
-        : ShapedLfo (instrument, name, "lLFO", LfoShape::count, "[1,2,3,4]")
+    VtoLFO (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ShapedLfo (instrument, name, info, LfoShape::count, "[1,2,3,4]")
     {
         useOwnTempoDivisions();
         useSettings (settings);
@@ -94,6 +94,9 @@ public:
 
 } // namespace
 
-VtoModulator* newLfo (VtoInstrument* instrument, std::string const& name) { return new VtoLFO (instrument, name); }
+VtoModulator* newLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoLFO (instrument, name, info);
+}
 
 } // namespace Vto

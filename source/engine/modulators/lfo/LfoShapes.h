@@ -105,9 +105,9 @@ public:
         firstOwnParameter
     };
 
-    ShapedLfo (VtoInstrument* instrument, std::string const& name, std::string const& id, int numShapes,
+    ShapedLfo (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info, int numShapes,
                std::string const& shapesWhenAbsent)
-        : LfoType (instrument, name, id), DrawnCurve (static_cast<VtoPlugin&> (*this)),
+        : LfoType (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this)),
           shapes (numShapes, shapesWhenAbsent)
     {
         useSettings (shapes);

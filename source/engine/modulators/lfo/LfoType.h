@@ -20,8 +20,8 @@ public:
         firstOwnParameter
     };
 
-    LfoType (VtoInstrument* instrument, std::string const& name, std::string const& id, Names outputs = { "" })
-        : ModulatorType (instrument, name, id, std::move (outputs))
+    LfoType (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info, Names outputs = { "" })
+        : ModulatorType (instrument, name, info, std::move (outputs))
     {
         useSettings (rates);
 

@@ -17,8 +17,8 @@ public:
         changeSpeed
     };
 
-    VtoRandomModulator (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lRAND", numbered ("R", 1, 4))
+    VtoRandomModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, numbered ("R", 1, 4))
     {
         addParameter (minimum, "Min", 0.5f);
         addParameter (maximum, "Max", 1);
@@ -78,9 +78,9 @@ public:
 
 } // namespace
 
-VtoModulator* newRandom (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newRandom (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoRandomModulator (instrument, name);
+    return new VtoRandomModulator (instrument, name, info);
 }
 
 } // namespace Vto

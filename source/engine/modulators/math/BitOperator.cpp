@@ -33,8 +33,8 @@ public:
         lowestBit = highestBit + mostBits - 1
     };
 
-    VtoBitwiseOperator (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "nBitOperator", numbered ("", 0, 15, { "Mux", "Or", "And", "Xor" }))
+    VtoBitwiseOperator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, numbered ("", 0, 15, { "Mux", "Or", "And", "Xor" }))
     {
         useSettings (settings);
 
@@ -95,9 +95,9 @@ public:
 
 } // namespace
 
-VtoModulator* newBitOperator (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newBitOperator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoBitwiseOperator (instrument, name);
+    return new VtoBitwiseOperator (instrument, name, info);
 }
 
 } // namespace Vto

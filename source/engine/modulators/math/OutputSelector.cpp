@@ -35,8 +35,8 @@ public:
         selection = firstOwnParameter
     };
 
-    VtoValueSelector (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "nVSelector")
+    VtoValueSelector (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info)
     {
         useSettings (settings);
         addParameter (selection, "Value", 0, [this] (float v) { return selectionText (v); });
@@ -90,9 +90,9 @@ public:
 
 } // namespace
 
-VtoModulator* newOutputSelector (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newOutputSelector (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoValueSelector (instrument, name);
+    return new VtoValueSelector (instrument, name, info);
 }
 
 } // namespace Vto

@@ -23,7 +23,8 @@ public:
         fold
     };
 
-    VtoValueShaper (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nShap")
+    VtoValueShaper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiModulator (instrument, name, info)
     {
         useSettings (settings);
 
@@ -55,9 +56,9 @@ public:
 
 } // namespace
 
-VtoModulator* newScaler (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newScaler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoValueShaper (instrument, name);
+    return new VtoValueShaper (instrument, name, info);
 }
 
 } // namespace Vto

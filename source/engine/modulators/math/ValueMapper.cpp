@@ -79,8 +79,8 @@ public:
         input = firstOwnParameter
     };
 
-    VtoDiscreteValueMapper (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "nValueMapper")
+    VtoDiscreteValueMapper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info)
     {
         useSettings (settings);
         addParameter (input, "Value");
@@ -100,9 +100,9 @@ public:
 
 } // namespace
 
-VtoModulator* newValueMapper (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newValueMapper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoDiscreteValueMapper (instrument, name);
+    return new VtoDiscreteValueMapper (instrument, name, info);
 }
 
 } // namespace Vto

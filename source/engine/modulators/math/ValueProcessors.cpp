@@ -18,9 +18,9 @@ template <class Voice>
 class ValueProcessor : public ModulatorType
 {
 public:
-    ValueProcessor (VtoInstrument* instrument, std::string const& name, std::string const& id,
+    ValueProcessor (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info,
                     std::initializer_list<Input> inputs, Names outputs = { "" })
-        : ModulatorType (instrument, name, id, std::move (outputs))
+        : ModulatorType (instrument, name, info, std::move (outputs))
     {
         for (auto const& input : inputs)
             addParameter (getNumParameters(), input.name, input.defaultValue);
@@ -195,24 +195,24 @@ struct Pulse : ProcessorVoice
 
 } // namespace
 
-VtoModulator* newInverter (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newInverter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Inverter> (instrument, name, "nInverter", { { "Value", 1 } });
+    return new ValueProcessor<Inverter> (instrument, name, info, { { "Value", 1 } });
 }
 
-VtoModulator* newMultiplier (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newMultiplier (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Multiplier> (instrument, name, "nMultiplier", { { "Value1", 1 }, { "Value2", 1 } });
+    return new ValueProcessor<Multiplier> (instrument, name, info, { { "Value1", 1 }, { "Value2", 1 } });
 }
 
-VtoModulator* newQuantizer (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newQuantizer (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Quantizer> (instrument, name, "nQuant", { { "Value", 0 }, { "Steps", 0 } });
+    return new ValueProcessor<Quantizer> (instrument, name, info, { { "Value", 0 }, { "Steps", 0 } });
 }
 
-VtoModulator* newAdder (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newAdder (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    auto* adder = new ValueProcessor<Adder> (instrument, name, "nAdder",
+    auto* adder = new ValueProcessor<Adder> (instrument, name, info,
                                              { { "Value1", 0 }, { "Value2", 0 }, { "Value3", 0 }, { "Value4", 0 } });
 
     for (size_t index = firstInput; index < Adder::bipolarSwitch; ++index)
@@ -226,32 +226,32 @@ VtoModulator* newAdder (VtoInstrument* instrument, std::string const& name)
     return adder;
 }
 
-VtoModulator* newComparator (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newComparator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Comparator> (instrument, name, "nComparator", { { "Value1", 1 }, { "Value2", 1 } },
+    return new ValueProcessor<Comparator> (instrument, name, info, { { "Value1", 1 }, { "Value2", 1 } },
                                            { "Min", "Max", "Crossing +", "Crossing -", "Crossing +/-" });
 }
 
-VtoModulator* newDifferentiator (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newDifferentiator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Differentiator> (instrument, name, "nDifferentiator", { { "Value", 1 }, { "Boost", 0 } },
+    return new ValueProcessor<Differentiator> (instrument, name, info, { { "Value", 1 }, { "Boost", 0 } },
                                                { "Trend", "Delta" });
 }
 
-VtoModulator* newMerger (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newMerger (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Merger> (instrument, name, "nMerger",
+    return new ValueProcessor<Merger> (instrument, name, info,
                                        { { "Value1", 1 }, { "Value2", 1 }, { "Value3", 1 }, { "Value4", 1 } });
 }
 
-VtoModulator* newValueSampler (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newValueSampler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<SampleAndHold> (instrument, name, "nS&H", { { "Value", 1 }, { "Trigger", 1 } });
+    return new ValueProcessor<SampleAndHold> (instrument, name, info, { { "Value", 1 }, { "Trigger", 1 } });
 }
 
-VtoModulator* newValuePulse (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newValuePulse (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Pulse> (instrument, name, "nVPulse", { { "Value", 1 } });
+    return new ValueProcessor<Pulse> (instrument, name, info, { { "Value", 1 } });
 }
 
 } // namespace Vto

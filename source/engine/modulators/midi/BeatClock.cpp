@@ -15,8 +15,8 @@ public:
         scale = firstOwnParameter
     };
 
-    VtoBeatClock (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "bClk", { "Playing", "Bar", "Beat", "BeatFraction", "BarFraction" })
+    VtoBeatClock (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, { "Playing", "Bar", "Beat", "BeatFraction", "BarFraction" })
     {
         addParameter (scale, "Scale", 0, [] (float v) { return std::to_string (numBarsAt (v)); });
         parameters[modAmount].bipolar = false;
@@ -96,9 +96,9 @@ public:
 
 } // namespace
 
-VtoModulator* newBeatClock (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newBeatClock (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoBeatClock (instrument, name);
+    return new VtoBeatClock (instrument, name, info);
 }
 
 } // namespace Vto

@@ -16,7 +16,8 @@ struct PressureSettings : Settings
 class VtoAftertouch : public VtoMidiModulator
 {
 public:
-    VtoAftertouch (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nAft")
+    VtoAftertouch (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiModulator (instrument, name, info)
     {
         useSettings (settings);
     }
@@ -36,7 +37,8 @@ private:
 class VtoPolyPressure : public VtoMidiModulator
 {
 public:
-    VtoPolyPressure (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nPAft")
+    VtoPolyPressure (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiModulator (instrument, name, info)
     {
         useSettings (settings);
     }
@@ -64,7 +66,8 @@ public:
         bend = firstOwnParameter // for the editor
     };
 
-    VtoMidiBend (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nBend")
+    VtoMidiBend (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiModulator (instrument, name, info)
     {
         addParameter (bend, "Bend", 0.5f).bipolar = true;
         restingInput = 0.5f;
@@ -82,7 +85,8 @@ public:
         learn
     };
 
-    VtoMidiCC (VtoInstrument* instrument, std::string const& name) : VtoMidiModulator (instrument, name, "nCC")
+    VtoMidiCC (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiModulator (instrument, name, info)
     {
         addParameter (controller, "CC", 1, [] (float v) { return controllerText (controllerAt (v)); });
         addParameter (learn, "Learn", 0, Ostrak::formatOnOff);
@@ -114,24 +118,24 @@ private:
 
 } // namespace
 
-VtoModulator* newAftertouch (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newAftertouch (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoAftertouch (instrument, name);
+    return new VtoAftertouch (instrument, name, info);
 }
 
-VtoModulator* newPolyPressure (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newPolyPressure (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoPolyPressure (instrument, name);
+    return new VtoPolyPressure (instrument, name, info);
 }
 
-VtoModulator* newPitchBend (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newPitchBend (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoMidiBend (instrument, name);
+    return new VtoMidiBend (instrument, name, info);
 }
 
-VtoModulator* newMidiController (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newMidiController (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoMidiCC (instrument, name);
+    return new VtoMidiCC (instrument, name, info);
 }
 
 } // namespace Vto

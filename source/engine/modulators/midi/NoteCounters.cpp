@@ -10,8 +10,8 @@ namespace
 class VtoNoteCount : public ModulatorType
 {
 public:
-    VtoNoteCount (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "nCnt", { "Total", "On/Off", "Legato", "Pulse" })
+    VtoNoteCount (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, { "Total", "On/Off", "Legato", "Pulse" })
     {
     }
 
@@ -62,8 +62,8 @@ public:
         steps = firstOwnParameter
     };
 
-    VtoNoteIncrementalCounter (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "nICnt")
+    VtoNoteIncrementalCounter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info)
     {
         addParameter (steps, "Steps", 0, [] (float v) { return std::to_string (numStepsAt (v)); });
     }
@@ -97,14 +97,14 @@ private:
 
 } // namespace
 
-VtoModulator* newNoteCount (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newNoteCount (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoNoteCount (instrument, name);
+    return new VtoNoteCount (instrument, name, info);
 }
 
-VtoModulator* newIncrementalCounter (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newIncrementalCounter (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoNoteIncrementalCounter (instrument, name);
+    return new VtoNoteIncrementalCounter (instrument, name, info);
 }
 
 } // namespace Vto

@@ -9,8 +9,8 @@ namespace
 class VtoNotePosition : public VtoMidiModulator
 {
 public:
-    VtoNotePosition (VtoInstrument* instrument, std::string const& name)
-        : VtoMidiModulator (instrument, name, "nPos",
+    VtoNotePosition (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoMidiModulator (instrument, name, info,
                             { "Note", "Note-24", "Note-12", "Note+12", "Note+24", "Note+7", "Note+19", "InRange" })
     {
     }
@@ -88,19 +88,19 @@ public:
 
 } // namespace
 
-VtoModulator* newNoteNumber (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newNoteNumber (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoNotePosition (instrument, name);
+    return new VtoNotePosition (instrument, name, info);
 }
 
-VtoModulator* newVelocity (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newVelocity (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoNoteVelocity (instrument, name, "nVel");
+    return new VtoNoteVelocity (instrument, name, info);
 }
 
-VtoModulator* newReleaseVelocity (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newReleaseVelocity (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoNoteOffVelocity (instrument, name, "nOffVel");
+    return new VtoNoteOffVelocity (instrument, name, info);
 }
 
 } // namespace Vto

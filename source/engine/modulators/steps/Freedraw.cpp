@@ -72,8 +72,8 @@ public:
 
     static constexpr int size = RecordedCurve::size, lastPoint = RecordedCurve::lastPoint;
 
-    VtoFreedrawCurve (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lFreeDrawStepper", { "Freedraw", "Playhead" }),
+    VtoFreedrawCurve (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, { "Freedraw", "Playhead" }),
           DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         useSettings (settings);
@@ -336,9 +336,9 @@ private:
 
 } // namespace
 
-VtoModulator* newFreedraw (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newFreedraw (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoFreedrawCurve (instrument, name);
+    return new VtoFreedrawCurve (instrument, name, info);
 }
 
 } // namespace Vto

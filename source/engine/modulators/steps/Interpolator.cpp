@@ -43,8 +43,8 @@ public:
         firstLevel
     };
 
-    VtoCurveInterpolator (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lInterp")
+    VtoCurveInterpolator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info)
     {
         useSettings (settings);
         addParameter (input, "Input", 0, [this] (float v) { return inputText (v); });
@@ -106,9 +106,9 @@ public:
 
 } // namespace
 
-VtoModulator* newInterpolator (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newInterpolator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoCurveInterpolator (instrument, name);
+    return new VtoCurveInterpolator (instrument, name, info);
 }
 
 } // namespace Vto

@@ -1,8 +1,8 @@
 // A cyclic curve that is drawn by moving a value in time.
 #pragma once
 
+#include "engine/dsp/Values.h"
 #include "engine/modulators/steps/SharedTable.h"
-#include "engine/plugins/Values.h"
 
 namespace Vto
 {

@@ -69,8 +69,8 @@ public:
         firstInput
     };
 
-    VtoSnapshotModulator (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lSNAP", numbered ("V", 1, numSlots))
+    VtoSnapshotModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, numbered ("V", 1, numSlots))
     {
         useSettings (settings);
 
@@ -182,9 +182,9 @@ private:
 
 } // namespace
 
-VtoModulator* newSnapshots (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newSnapshots (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoSnapshotModulator (instrument, name);
+    return new VtoSnapshotModulator (instrument, name, info);
 }
 
 } // namespace Vto

@@ -41,8 +41,8 @@ public:
         retrigger = firstLevel + mostSteps
     };
 
-    VtoStepModulator (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lSTEP", numbered ("Step ", 1, mostSteps, { "Seq" }))
+    VtoStepModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, numbered ("Step ", 1, mostSteps, { "Seq" }))
     {
         useSettings (settings);
 
@@ -141,9 +141,9 @@ public:
 
 } // namespace
 
-VtoModulator* newStepper (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newStepper (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoStepModulator (instrument, name);
+    return new VtoStepModulator (instrument, name, info);
 }
 
 } // namespace Vto

@@ -77,8 +77,8 @@ public:
         y
     };
 
-    VtoXYControl (VtoInstrument* instrument, std::string const& name)
-        : ModulatorType (instrument, name, "lXY", numbered ("V", 1, 4))
+    VtoXYControl (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : ModulatorType (instrument, name, info, numbered ("V", 1, 4))
     {
         auto const assignmentText = [] (float v)
         { return controllerAt (v) == noController ? "OFF" : controllerText (controllerAt (v)); };
@@ -206,9 +206,9 @@ private:
 
 } // namespace
 
-VtoModulator* newXYControl (VtoInstrument* instrument, std::string const& name)
+VtoModulator* newXYControl (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new VtoXYControl (instrument, name);
+    return new VtoXYControl (instrument, name, info);
 }
 
 } // namespace Vto

@@ -181,8 +181,8 @@ public:
         masterSync
     };
 
-    AnalogOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@Anlg")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    AnalogOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         useSettings (settings);
         addParameter (brightness, "Brightness", 0.5f).drawn = true;
@@ -306,8 +306,8 @@ public:
         gap
     };
 
-    SimpleAnalogOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@SAnlg")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    SimpleAnalogOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         useSettings (settings);
         addParameter (brightness, "Brightness", 0.5f).drawn = true;
@@ -352,10 +352,13 @@ public:
 };
 } // namespace
 
-VtoOsc* newAnalogOsc (VtoInstrument* instrument, std::string const& name) { return new AnalogOsc (instrument, name); }
-
-VtoOsc* newSimpleAnalogOsc (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newAnalogOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SimpleAnalogOsc (instrument, name);
+    return new AnalogOsc (instrument, name, info);
+}
+
+VtoOsc* newSimpleAnalogOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new SimpleAnalogOsc (instrument, name, info);
 }
 } // namespace Vto

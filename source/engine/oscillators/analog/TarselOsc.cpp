@@ -94,8 +94,8 @@ public:
         firstPhase = firstPulseWidth + numLanes
     };
 
-    TarselOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@TarselOsc")), DrawnWaves (*this, numLanes)
+    TarselOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnWaves (*this, numLanes)
     {
         addLanes (firstShape, "Shape", 0,
                   choiceText ({ "Triangle", "Fat Triangle", "Half Tri/Saw", "Ramp", "Saw", "Pulse" }));
@@ -195,5 +195,8 @@ private:
 };
 } // namespace
 
-VtoOsc* newTarselOsc (VtoInstrument* instrument, std::string const& name) { return new TarselOsc (instrument, name); }
+VtoOsc* newTarselOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new TarselOsc (instrument, name, info);
+}
 } // namespace Vto

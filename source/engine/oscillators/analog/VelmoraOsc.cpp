@@ -161,8 +161,8 @@ public:
 
     static constexpr int blockOf (int oscillator) { return firstBlock + oscillator * blockSize; }
 
-    VelmoraOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@Velmora")), DrawnWaves (*this, 2)
+    VelmoraOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnWaves (*this, 2)
     {
         useSettings (settings);
         addOscillatorParameters (0, TripleOscillator::square);
@@ -422,5 +422,8 @@ private:
 Ostrak::IVoiceManager* VelmoraOsc::createVoiceManager() { return makeVoices<Voice> (this); }
 } // namespace
 
-VtoOsc* newVelmoraOsc (VtoInstrument* instrument, std::string const& name) { return new VelmoraOsc (instrument, name); }
+VtoOsc* newVelmoraOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VelmoraOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/dsp/SegmentEnvelope.h"
+#include "engine/dsp/Smoother.h"
 #include "engine/oscillators/fm/Tx81Wavetables.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {

@@ -96,7 +96,8 @@ public:
     /** Shapes and algorithms: the last is reached at 1 only. */
     static int oneOfSixteen (float v) { return std::clamp ((int) (15 * v), 0, 15); }
 
-    VtoFmOsc (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@FM4"))
+    VtoFmOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info)
     {
         useSettings (settings);
         useDivisionsWithOff();
@@ -380,5 +381,8 @@ private:
 Ostrak::IVoiceManager* VtoFmOsc::createVoiceManager() { return makeVoices<Voice> (this); }
 } // namespace
 
-VtoOsc* newFmOsc (VtoInstrument* instrument, std::string const& name) { return new VtoFmOsc (instrument, name); }
+VtoOsc* newFmOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new VtoFmOsc (instrument, name, info);
+}
 } // namespace Vto

@@ -33,8 +33,8 @@ public:
         sub
     };
 
-    ModFmOsc (VtoInstrument* instrument, std::string const& name)
-        : VtoOsc (instrument, name, typeInfo ("@MODFM")), DrawnCurve (static_cast<VtoPlugin&> (*this))
+    ModFmOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info), DrawnCurve (static_cast<VtoPlugin&> (*this))
     {
         useSettings (settings);
         addParameter (ratio, "Ratio", 0.5f).drawn = true;
@@ -128,5 +128,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newModFmOsc (VtoInstrument* instrument, std::string const& name) { return new ModFmOsc (instrument, name); }
+VtoOsc* newModFmOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+{
+    return new ModFmOsc (instrument, name, info);
+}
 } // namespace Vto

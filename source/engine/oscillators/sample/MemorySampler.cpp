@@ -123,7 +123,8 @@ public:
         sampleSelect
     };
 
-    MemorySampler (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@MSAMP"))
+    MemorySampler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info)
     {
         useSettings (settings);
         addParameter (sub, "Sub", 0, choiceText ({ "0", "-1", "-2", "-3" }));
@@ -525,8 +526,8 @@ private:
 Ostrak::IVoiceManager* MemorySampler::createVoiceManager() { return makeVoices<Voice> (this); }
 } // namespace
 
-VtoOsc* newMemorySampler (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newMemorySampler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new MemorySampler (instrument, name);
+    return new MemorySampler (instrument, name, info);
 }
 } // namespace Vto

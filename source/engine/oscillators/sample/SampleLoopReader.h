@@ -1,8 +1,8 @@
 // Plays a sample in memory at any rate: once, round a loop, or back and forth, with a crossfade over the seam.
 #pragma once
 
-#include "engine/plugins/Frames.h"
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 #include "engine/sampler/SampleMemory.h"
 
 #include <algorithm>

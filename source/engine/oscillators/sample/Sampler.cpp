@@ -183,7 +183,8 @@ private:
     Stereo gains; // at the end of the last block
 };
 
-Engine::Engine (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@Sampler"))
+Engine::Engine (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+    : VtoOsc (instrument, name, info)
 {
     useSettings (settings);
 }
@@ -281,8 +282,8 @@ Ostrak::SampleProvider* Engine::getWaveformProvider (int, int, int)
 
 namespace Vto
 {
-VtoOsc* newSampler (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newSampler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new Sampler::Engine (instrument, name);
+    return new Sampler::Engine (instrument, name, info);
 }
 } // namespace Vto

@@ -9,7 +9,7 @@ namespace Vto::Sampler
 class Engine : public VtoOsc, public Ostrak::ISampleDataProviderInterface
 {
 public:
-    Engine (VtoInstrument* instrument, std::string const& name);
+    Engine (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
     ~Engine() override;
 
     /** A map or a single sample; notes that sound end on the old one. An empty path unloads. A file that cannot be

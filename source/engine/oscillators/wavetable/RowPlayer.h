@@ -2,9 +2,9 @@
 #pragma once
 
 #include "engine/dsp/HalfBand.h"
+#include "engine/dsp/Values.h"
 #include "engine/framework/Simd.h"
 #include "engine/oscillators/wavetable/WavetableDefinition.h"
-#include "engine/plugins/Values.h"
 
 namespace Vto
 {

@@ -104,8 +104,8 @@ public:
         randomPhase
     };
 
-    SingleCycleOsc (VtoInstrument* instrument, std::string const& name)
-        : HarmonicOsc (instrument, name, typeInfo ("@SCycle"))
+    SingleCycleOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : HarmonicOsc (instrument, name, info)
     {
         useSettings (settings);
         addParameter (sub, "Sub", 0, choiceText ({ "0", "-1", "-2", "-3" }));
@@ -255,8 +255,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newSingleCycleOsc (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newSingleCycleOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new SingleCycleOsc (instrument, name);
+    return new SingleCycleOsc (instrument, name, info);
 }
 } // namespace Vto

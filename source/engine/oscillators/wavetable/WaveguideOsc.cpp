@@ -80,8 +80,8 @@ public:
         trigger = firstUnused + 4 // saved like the unused ones, and as silent
     };
 
-    WaveguideOsc (VtoInstrument* instrument, std::string const& name)
-        : HarmonicOsc (instrument, name, typeInfo ("@WGO"))
+    WaveguideOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : HarmonicOsc (instrument, name, info)
     {
         addParameter (damping, "Damping");
         addParameter (feedback, "Feedback");
@@ -197,8 +197,8 @@ public:
 };
 } // namespace
 
-VtoOsc* newWaveguideOsc (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newWaveguideOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new WaveguideOsc (instrument, name);
+    return new WaveguideOsc (instrument, name, info);
 }
 } // namespace Vto

@@ -1,8 +1,8 @@
 #include "engine/oscillators/wavetable/WavetableDefinition.h"
 
 #include "engine/dsp/Fft.h"
+#include "engine/dsp/Values.h"
 #include "engine/framework/Tuning.h"
-#include "engine/plugins/Values.h"
 
 namespace Vto
 {

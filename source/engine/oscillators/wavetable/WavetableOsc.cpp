@@ -88,7 +88,8 @@ public:
         firstPhase
     };
 
-    WavetableOsc (VtoInstrument* instrument, std::string const& name) : VtoOsc (instrument, name, typeInfo ("@WTOSC"))
+    WavetableOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
+        : VtoOsc (instrument, name, info)
     {
         useSettings (settings);
 
@@ -451,8 +452,8 @@ private:
 Ostrak::IVoiceManager* WavetableOsc::createVoiceManager() { return makeVoices<Voice> (this); }
 } // namespace
 
-VtoOsc* newWavetableOsc (VtoInstrument* instrument, std::string const& name)
+VtoOsc* newWavetableOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new WavetableOsc (instrument, name);
+    return new WavetableOsc (instrument, name, info);
 }
 } // namespace Vto

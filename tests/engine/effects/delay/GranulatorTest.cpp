@@ -1,5 +1,5 @@
+#include "engine/content/Base64.h"
 #include "engine/effects/EffectCases.h"
-#include "engine/shell/content/Base64.h"
 #include "tools/support/TypeRig.h"
 
 #include <thread>

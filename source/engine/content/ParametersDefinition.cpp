@@ -1,7 +1,7 @@
-#include "engine/shell/content/ParametersDefinition.h"
+#include "engine/content/ParametersDefinition.h"
 
+#include "engine/content/ContentFiles.h"
 #include "engine/framework/Alerts.h"
-#include "engine/shell/content/ContentFiles.h"
 
 #include <algorithm>
 #include <map>

@@ -1,8 +1,8 @@
 // The frame loops of effects. Input and output may be the same buffers or not; the output is always written.
 #pragma once
 
+#include "engine/dsp/Smoother.h"
 #include "engine/framework/Simd.h"
-#include "engine/plugins/Smoother.h"
 
 namespace Vto
 {

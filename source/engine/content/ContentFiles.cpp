@@ -1,4 +1,4 @@
-#include "engine/shell/content/ContentFiles.h"
+#include "engine/content/ContentFiles.h"
 
 #include "engine/framework/Alerts.h"
 

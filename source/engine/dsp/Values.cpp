@@ -1,4 +1,4 @@
-#include "engine/plugins/Values.h"
+#include "engine/dsp/Values.h"
 
 #include "engine/framework/Texts.h"
 

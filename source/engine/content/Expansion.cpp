@@ -1,6 +1,6 @@
-#include "engine/shell/content/Expansion.h"
+#include "engine/content/Expansion.h"
 
-#include "engine/shell/content/ContentFiles.h"
+#include "engine/content/ContentFiles.h"
 
 namespace Vto
 {

@@ -1,4 +1,4 @@
-#include "engine/shell/content/Base64.h"
+#include "engine/content/Base64.h"
 
 #include <cstdint>
 #include <string_view>

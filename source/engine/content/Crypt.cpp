@@ -1,4 +1,4 @@
-#include "engine/shell/content/Crypt.h"
+#include "engine/content/Crypt.h"
 
 #include <numeric>
 

@@ -1,6 +1,6 @@
-#include "engine/shell/content/TempoDivisions.h"
+#include "engine/content/TempoDivisions.h"
 
-#include "engine/shell/content/Project.h"
+#include "engine/content/Project.h"
 
 #include <algorithm>
 #include <cmath>

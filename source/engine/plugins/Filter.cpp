@@ -1,4 +1,4 @@
-#include "engine/dsp/Filter.h"
+#include "engine/plugins/Filter.h"
 
 #include "engine/dsp/Fft.h"
 

@@ -2,10 +2,10 @@
 
 #pragma once
 
+#include "engine/content/Expansion.h"
+#include "engine/content/TempoDivisions.h"
 #include "engine/framework/Descriptions.h"
 #include "engine/framework/Hub.h"
-#include "engine/shell/content/Expansion.h"
-#include "engine/shell/content/TempoDivisions.h"
 
 #include <map>
 #include <memory>

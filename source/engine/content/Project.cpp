@@ -1,7 +1,7 @@
-#include "engine/shell/content/Project.h"
+#include "engine/content/Project.h"
 
+#include "engine/content/ContentFiles.h"
 #include "engine/framework/Shell.h"
-#include "engine/shell/content/ContentFiles.h"
 
 #include <algorithm>
 #include <cstdio>
