@@ -39,6 +39,16 @@ void mixFrames (float** in, float** out, int offset, int frames, float mix, F we
 }
 
 template <class F>
+void mixFrames (float** in, float** out, int offset, int frames, LinearRamp& mix, F wet)
+{
+    mix.forEachStretch (frames,
+                        [&] (int first, int count, float amount, float step) {
+                            forEachFrame (in, out, offset + first, count,
+                                          [&] (Stereo x) { return x + (wet (x) - x) * (amount += step); });
+                        });
+}
+
+template <class F>
 void mixFrames (float** in, float** out, int offset, int frames, Smoother& mix, F wet)
 {
     Smoother::Block amount (mix);

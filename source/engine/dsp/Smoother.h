@@ -71,26 +71,27 @@ private:
     Smoother copy;
 };
 
-/** Moves in equal steps and arrives exactly. */
-struct LinearRamp
+/** Moves in equal steps and arrives exactly. The value is a number, or several that move together. */
+template <class T>
+struct LinearRampOf
 {
-    float target = 0, step = 0, value = 0;
+    T target {}, step {}, value {};
     int remaining = 0;
 
     /** With no ticks to go it is there at once. */
-    void start (float to, int ticks)
+    void start (T to, int ticks)
     {
         target = to;
         remaining = std::max (ticks, 0);
-        step = remaining > 0 ? (target - value) / (float) remaining : 0;
+        step = remaining > 0 ? (target - value) / (float) remaining : T();
 
         if (remaining == 0)
             value = target;
     }
 
-    float next() { return advance (1); }
+    T next() { return advance (1); }
 
-    float advance (int ticks)
+    T advance (int ticks)
     {
         if (remaining > 0)
         {
@@ -99,6 +100,37 @@ struct LinearRamp
         }
         return value;
     }
+
+    /** For gains that control ticks set: started over one control period, such a ramp is the same however the blocks
+       are cut. Calls run (first, count, from, step) for each stretch of the frames that the ramp crosses evenly; the
+        stretch's frame i has from + step * (i + 1). Once it has arrived, the step is 0. */
+    template <class F>
+    void forEachStretch (int frames, F run)
+    {
+        for (int done = 0; done < frames;)
+        {
+            bool const moving = remaining > 0;
+            int const first = done, count = moving ? std::min (remaining, frames - done) : frames - done;
+            T const from = value;
+            done += count;
+            advance (count);
+            run (first, count, from, moving ? step : T());
+        }
+    }
+
+    /** Calls frame (i, value) for each of the frames. */
+    template <class F>
+    void forEachFrame (int frames, F frame)
+    {
+        forEachStretch (frames,
+                        [&] (int first, int count, T now, T by)
+                        {
+                            for (int i = first; i < first + count; ++i)
+                                frame (i, now += by);
+                        });
+    }
 };
+
+using LinearRamp = LinearRampOf<float>;
 
 } // namespace Vto

@@ -54,9 +54,9 @@ public:
             samples[i] = kernel.filter (i == 0 ? kernel.inputGain() : 0)[0];
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (VtoButterFilter* f) : VtoVoice (f), filter (*f) {}
+        explicit Voice (VtoButterFilter* f) : DryWetRampVoice (f), filter (*f) {}
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
         void handleParameterChange (int index, float) override { stale |= index >= cutoff; }
@@ -64,13 +64,14 @@ public:
         // Only the global voice starts on its target. A note's voice glides there from the note before.
         void startAsGlobalVoice() override
         {
-            VtoVoice::startAsGlobalVoice();
+            DryWetRampVoice::startAsGlobalVoice();
             filter.tune (kernel, values);
             kernel.snap();
         }
 
         void clearState() override
         {
+            DryWetRampVoice::clearState();
             kernel.setSampleRate (filter.getSampleRate());
             kernel.clear();
             stale = true;
@@ -81,8 +82,21 @@ public:
             if (std::exchange (stale, false))
                 filter.tune (kernel, values);
 
-            kernel.wet = paramValue (dryWet);
-            runKernel (kernel, [&] (Kernel&, auto tick) { forEachFrame (in, out, offset, frames, tick); });
+            runKernel (kernel,
+                       [&] (Kernel& tuned, auto tick)
+                       {
+                           wet().forEachStretch (frames,
+                                                 [&] (int first, int count, float amount, float step)
+                                                 {
+                                                     forEachFrame (in, out, offset + first, count,
+                                                                   [&] (Stereo x)
+                                                                   {
+                                                                       tuned.wet = amount += step;
+                                                                       return tick (x);
+                                                                   });
+                                                 });
+                       });
+
             clearIfPoisoned (kernel, out, offset, frames);
             return true;
         }

@@ -70,9 +70,9 @@ public:
     float periodAt (float v) { return getSampleRate() / cutoffLaw.at (v); }
     float spreadAt (float v) { return getSampleRate() * settings.maxStereoSpread / LoopSettings::spreadRate * v; }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (LoopFilter* f) : VtoVoice (f), filter (*f) {}
+        explicit Voice (LoopFilter* f) : DryWetRampVoice (f), filter (*f) {}
 
         void prepare() override
         {
@@ -90,7 +90,7 @@ public:
         // The comb begins where its modulation stands; the allpass glides there.
         void startAsGlobalVoice() override
         {
-            VtoVoice::startAsGlobalVoice();
+            DryWetRampVoice::startAsGlobalVoice();
 
             if (loop == Loop::comb)
                 period.snap();
@@ -98,6 +98,7 @@ public:
 
         void clearState() override
         {
+            DryWetRampVoice::clearState();
             left.clear();
             right.clear();
             lastEcho = 0;
@@ -113,7 +114,7 @@ public:
             Stereo echo = lastEcho;
             int position = 0;
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            Stereo const fed =

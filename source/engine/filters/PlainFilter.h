@@ -26,15 +26,16 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
 private:
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (PlainFilter* f) : VtoVoice (f), filter (*f) {}
+        explicit Voice (PlainFilter* f) : DryWetRampVoice (f), filter (*f) {}
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
         void handleParameterChange (int index, float) override { stale |= index >= cutoff; }
 
         void clearState() override
         {
+            DryWetRampVoice::clearState();
             kernel.clear();
             stale = true;
         }
@@ -44,7 +45,7 @@ private:
             if (std::exchange (stale, false))
                 filter.tune (kernel, values);
 
-            filterFrames (kernel, in, out, offset, frames, paramValue (dryWet));
+            filterFrames (kernel, in, out, offset, frames, wet());
             return true;
         }
 

@@ -36,9 +36,9 @@ public:
             addParameter (firstLevel + sine - 1, "Level" + std::to_string (sine), sine == 1 ? 1.0f : 0.0f);
     }
 
-    struct Voice : OscVoice
+    struct Voice : MonoVoice
     {
-        using OscVoice::OscVoice;
+        using MonoVoice::MonoVoice;
 
         void handleParameterChange (int index, float value) override
         {
@@ -83,23 +83,12 @@ public:
 
         bool process (float**, float** out, int offset, int frames) override
         {
-            float leftGain, rightGain;
-            computeOutputGains (leftGain, rightGain);
-
-            float *left = out[0] + offset, *right = out[1] + offset;
-            Quad const level = levels; // local copies stay in registers
-            auto turning = points;
-
-            for (int i = 0; i < frames; ++i)
-            {
-                turning.turn();
-
-                float const sum = sumOf (turning.sine * level);
-                left[i] += leftGain * sum;
-                right[i] += rightGain * sum;
-            }
-
-            points = turning;
+            addWave (out, offset, frames, points,
+                     [level = levels] (auto& turning)
+                     {
+                         turning.turn();
+                         return sumOf (turning.sine * level);
+                     });
             return true;
         }
 

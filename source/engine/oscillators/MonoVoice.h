@@ -29,17 +29,15 @@ protected:
     template <class F>
     [[gnu::flatten]] void addSamples (float** out, int offset, int frames, F next)
     {
-        float leftGain, rightGain;
-        computeOutputGains (leftGain, rightGain);
-
         float *left = out[0] + offset, *right = out[1] + offset;
 
-        for (int i = 0; i < frames; ++i)
-        {
-            float const sample = next();
-            left[i] += leftGain * sample;
-            right[i] += rightGain * sample;
-        }
+        outputGains().forEachFrame (frames,
+                                    [&] (int i, Stereo gain)
+                                    {
+                                        float const sample = next();
+                                        left[i] += gain[0] * sample;
+                                        right[i] += gain[1] * sample;
+                                    });
     }
 
     /** The same with next (wave). The loop works on a copy, which stays in registers. */

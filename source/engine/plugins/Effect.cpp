@@ -85,6 +85,24 @@ Smoother& VtoEffect::DryWetVoice::wet()
     return glide;
 }
 
+// The voice with a ramp for "Dry/Wet"
+
+void VtoEffect::DryWetRampVoice::startAsGlobalVoice()
+{
+    VtoVoice::startAsGlobalVoice();
+    ramp.start (paramValue (dryWet), 0);
+}
+
+void VtoEffect::DryWetRampVoice::clearState() { ramp.start (paramValue (dryWet), 0); }
+
+LinearRamp& VtoEffect::DryWetRampVoice::wet()
+{
+    if (ramp.target != paramValue (dryWet))
+        ramp.start (paramValue (dryWet), plugin->getControlRate());
+
+    return ramp;
+}
+
 // The voice that works on whole blocks
 
 void VtoEffect::BlockVoice::setBlockLength (int frames)

@@ -11,6 +11,7 @@ class VtoEffect : public VtoPlugin
 {
 public:
     class DryWetVoice;
+    class DryWetRampVoice;
     class BlockVoice;
 
     enum
@@ -68,6 +69,24 @@ protected:
 private:
     float const& smoothingMs;
     Smoother glide;
+};
+
+/** A voice whose "Dry/Wet" takes one control period to each new value. */
+class VtoEffect::DryWetRampVoice : public VtoVoice
+{
+public:
+    using VtoVoice::VtoVoice;
+
+    /** Both begin where the modulation stands. An override calls them first. */
+    void startAsGlobalVoice() override;
+    void clearState() override;
+
+protected:
+    /** On its way to the present "Dry/Wet"; for mixFrames. */
+    LinearRamp& wet();
+
+private:
+    LinearRamp ramp;
 };
 
 /** A voice that works on whole blocks of its own length, one block late. */

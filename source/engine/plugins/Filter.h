@@ -104,7 +104,7 @@ void clearIfPoisoned (Kernel& kernel, float** out, int offset, int frames)
 
 /** A piece through a kernel whose tuning stands still. */
 template <class Kernel>
-void filterFrames (Kernel& kernel, float** in, float** out, int offset, int frames, float wet)
+void filterFrames (Kernel& kernel, float** in, float** out, int offset, int frames, LinearRamp& wet)
 {
     runKernel (kernel, [&] (Kernel&, auto tick) { mixFrames (in, out, offset, frames, wet, tick); });
     clearIfPoisoned (kernel, out, offset, frames);
@@ -112,12 +112,12 @@ void filterFrames (Kernel& kernel, float** in, float** out, int offset, int fram
 
 /** Glides cutoff and resonance, and tunes the kernel at every frame for as long as one of them moves. */
 template <class Kernel>
-class FilterVoice : public VtoPlugin::VtoVoice
+class FilterVoice : public VtoEffect::DryWetRampVoice
 {
 public:
     /** The references are to settings. With a mono input, the left side feeds both outputs. */
     FilterVoice (VtoFilter* filter, float const& cutoffMs, float const& resonanceMs, bool const& monoInput = never)
-        : VtoVoice (filter), cutoffMs (cutoffMs), resonanceMs (resonanceMs), monoInput (monoInput)
+        : DryWetRampVoice (filter), cutoffMs (cutoffMs), resonanceMs (resonanceMs), monoInput (monoInput)
     {
     }
 
@@ -135,12 +135,13 @@ public:
     /** Begins where its modulation stands, without a glide. */
     void startAsGlobalVoice() override
     {
-        VtoVoice::startAsGlobalVoice();
+        DryWetRampVoice::startAsGlobalVoice();
         clearState();
     }
 
     void clearState() override
     {
+        DryWetRampVoice::clearState();
         cutoffGlide.setTime (cutoffMs, plugin->getSampleRate());
         resonanceGlide.setTime (resonanceMs, plugin->getSampleRate());
 
@@ -178,7 +179,7 @@ private:
         if (std::exchange (stale, false))
             kernel.set (cutoffGlide.target, resonanceGlide.target);
 
-        filterFrames (kernel, in, out, offset, frames, paramValue (VtoEffect::dryWet));
+        filterFrames (kernel, in, out, offset, frames, wet());
     }
 
     void processGliding (float** in, float** out, int offset, int frames)
@@ -188,7 +189,7 @@ private:
                    {
                        Smoother::Block cutoff (cutoffGlide), resonance (resonanceGlide);
 
-                       mixFrames (in, out, offset, frames, paramValue (VtoEffect::dryWet),
+                       mixFrames (in, out, offset, frames, wet(),
                                   [&] (Stereo x)
                                   {
                                       tuned.set (cutoff.next(), resonance.next());

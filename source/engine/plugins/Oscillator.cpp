@@ -230,6 +230,13 @@ void VtoOsc::OscVoice::start()
     VtoVoice::start();
 }
 
+// The first frame has the gains that the note's own modulators ask for.
+void VtoOsc::OscVoice::startAsGlobalVoice()
+{
+    VtoVoice::startAsGlobalVoice();
+    outputGains().start (gains.target, 0);
+}
+
 void VtoOsc::OscVoice::programStateApplied()
 {
     pitchSemitones = osc.transposeAt (values[pitch]); // its range may be another by now

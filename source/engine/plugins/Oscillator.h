@@ -94,6 +94,9 @@ public:
     float getChannelPitchBend();
     void computeOutputGains (float& left, float& right);
 
+    /** The same for the frames of a piece: they glide there from where they last stood. */
+    LinearRampOf<Stereo>& outputGains();
+
     bool shouldSkipRendering()
     {
         return osc.bypassed || (osc.oscSettings.skipRenderingIfZeroLevel && paramValue (level) == 0);
@@ -103,6 +106,7 @@ public:
     void updateShiftRatio();
 
     void start() override;
+    void startAsGlobalVoice() override;
     void programStateApplied() override;
     void controlTick() override;
     void handleParameterChange (int index, float value) override;
@@ -128,6 +132,7 @@ private:
     PitchOffsets getParentOffsets();
 
     VtoOsc& osc;
+    LinearRampOf<Stereo> gains;
     float pitchSemitones = 0; // "Pitch", kept since a vibrato moves "Tune" at every tick
     int glideTicks = 0;       // the whole length of the present glide
 
@@ -157,6 +162,17 @@ inline void VtoOsc::OscVoice::computeOutputGains (float& left, float& right)
     float const gain = osc.oscSettings.gain() * values[level];
     left = panned.left * gain;
     right = panned.right * gain;
+}
+
+inline LinearRampOf<Stereo>& VtoOsc::OscVoice::outputGains()
+{
+    Stereo now;
+    computeOutputGains (now[0], now[1]);
+
+    if (now[0] != gains.target[0] || now[1] != gains.target[1])
+        gains.start (now, osc.getControlRate());
+
+    return gains;
 }
 
 inline void VtoOsc::OscVoice::controlTick()

@@ -276,6 +276,42 @@ TEST_P (EveryFilter, KeepsItsSidesApart)
     EXPECT_LT (peakOf (right), 1e-6);
 }
 
+TEST_P (EveryFilter, DryWetMovesOverAWholeTickHoweverTheBlocksAreCut)
+{
+    auto const input = noise (1000, 0.1f);
+
+    for (int const blockFrames : { 37, 128 })
+    {
+        auto const heard = [&] (float from, float to)
+        {
+            effect = &bench.emplace().add (filter.id);
+            set (filter.resonance, filter.noResonance + 0.2f); // a comb without feedback changes nothing
+            set ("Dry/Wet", from);
+            bench->render (noise (20000, 0.1f));
+            set ("Dry/Wet", to);
+            return bench->render (input, blockFrames);
+        };
+
+        auto const wet = heard (1, 1), dry = heard (0, 0), moved = heard (1, 0);
+        float const audible = 0.3f * peakOf (difference (wet, dry));
+        float share = 1, steepest = 0;
+        int last = -1;
+
+        // Told by the frames in which the filter has changed the sound most.
+        for (int i = 0; i < 1000; ++i)
+            if (float const change = wet[(size_t) i] - dry[(size_t) i]; std::abs (change) > audible)
+            {
+                float const now = (moved[(size_t) i] - dry[(size_t) i]) / change;
+                steepest = std::max (steepest, std::abs (now - share) / (float) (i - last));
+                share = now;
+                last = i;
+            }
+
+        EXPECT_LT (steepest, 1.3f / 128);
+        EXPECT_LT (share, 0.5);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P (, EveryFilter, testing::ValuesIn (allFilters()),
                           [] (auto const& info) { return info.param.id.substr (1); });
 } // namespace

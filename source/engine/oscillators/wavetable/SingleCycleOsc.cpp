@@ -1,6 +1,6 @@
 // The additive oscillator: one cycle of 128 harmonics, with phase feedback and up to four copies in unison.
 
-#include "engine/dsp/Noise.h"
+#include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/wavetable/HarmonicOsc.h"
 
 namespace Vto
@@ -135,9 +135,9 @@ public:
     void selectMode (int index) override { selectedMode = index < getNumModes() ? index : selectedMode; }
     int getSelectedMode() override { return selectedMode; }
 
-    struct Voice : OscVoice
+    struct Voice : MonoVoice
     {
-        explicit Voice (SingleCycleOsc* o) : OscVoice (o), owner (*o) {}
+        explicit Voice (SingleCycleOsc* o) : MonoVoice (o), owner (*o) {}
 
         void handleParameterChange (int index, float value) override
         {
@@ -194,22 +194,20 @@ public:
             auto const kernel = kernels[owner.settings.interpolationMode][owner.settings.unison];
 
             if (table != nullptr)
-                (this->*kernel) (*table, out[0] + offset, out[1] + offset, frames);
+                (this->*kernel) (*table, out, offset, frames);
 
             return table != nullptr;
         }
 
         template <Interpolation interpolation, size_t numSounding>
-        void render (Wavetable const& table, float* left, float* right, int frames)
+        void render (Wavetable const& table, float** out, int offset, int frames)
         {
-            float leftGain, rightGain;
-            computeOutputGains (leftGain, rightGain);
             float const depth = paramValue (feedback) * paramValue (feedback) * 0.5f;
             auto const length = (double) table.length();
             Smoother::Block glidingOffset (phaseOffset);
             auto running = lanes; // a local copy stays in registers
 
-            for (int i = 0; i < frames; ++i)
+            auto const next = [&]
             {
                 float const shift = glidingOffset.next();
                 float sum = 0;
@@ -229,9 +227,10 @@ public:
                     fadeInRamp.next();
                 }
 
-                left[i] += sum / numSounding * leftGain;
-                right[i] += sum / numSounding * rightGain;
-            }
+                return sum / numSounding;
+            };
+
+            addSamples (out, offset, frames, next);
 
             lanes = running;
         }
