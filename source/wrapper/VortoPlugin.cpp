@@ -157,6 +157,7 @@ void VortoPlugin::Process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& mi
         const auto* hostPlayHead = getPlayHead();
         const auto position = hostPlayHead != nullptr ? hostPlayHead->getPosition() : juce::nullopt;
         transport.Take (position.orFallback (juce::AudioPlayHead::PositionInfo()));
+        engine->setOffline (isNonRealtime());
         renderer.Render (*engine, audio, midi, monoInput, bypassed);
     }
     else if (silenced && ! bypassed)

@@ -21,6 +21,7 @@ struct FakeEngine : Vto::PluginInterface
     void prepare (double, int maximumBlockSize) override { longestPiece = maximumBlockSize; }
     bool addMidiEvent (const uint8_t* bytes, int length, int sampleOffset) override;
     void process (float** in, float** out, int frames) override;
+    void setOffline (bool offline) override { isOffline = offline; }
     void idle() override;
     int getChunk (void** data) override;
     void setChunk (const void* data, int size) override
@@ -81,6 +82,7 @@ struct FakeEngine : Vto::PluginInterface
     Piece next;
     int longestPiece = 64;
     int loads = 0;
+    bool isOffline = false;
     std::string parked, chunk;
     const std::vector<float> curve = std::vector<float> (512);
 };

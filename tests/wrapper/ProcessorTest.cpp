@@ -228,6 +228,10 @@ TEST_F (Plugin, HandsOnThePlayPositionWithDefaultsForWhatIsMissing)
     const auto& host = engine.host;
     EXPECT_THAT (std::tuple (host.getTempo(), host.getPpqPosition(), host.isPlaying()), FieldsAre (93.5f, 6.5f, true));
 
+    plugin->setNonRealtime (true);
+    Process();
+    EXPECT_TRUE (engine.isOffline);
+
     playHead.position = {};
     playHead.position.setTimeSignature (juce::AudioPlayHead::TimeSignature { 0, 0 });
     Process();

@@ -47,8 +47,9 @@ public:
     NoteCounts notes;
     float transpose = 0, masterFineTune = 0; // semitones
     std::atomic<int> bendUp { 3 }, bendDown { 3 }, bendSteps { 64 };
-    std::atomic<bool> applyingState { false }; // plug-ins then act at once instead of deferring
-    VtoExpansion const* expansion = nullptr;   // that the patch came from
+    std::atomic<bool> applyingState { false };  // plug-ins then act at once instead of deferring
+    std::atomic<bool> rendersOffline { false }; // the host bounces, so a block may take its time
+    VtoExpansion const* expansion = nullptr;    // that the patch came from
     int64_t cloneCounter = 0, numReservedLinks = 0;
 };
 

@@ -89,6 +89,12 @@ void WrappedPlugin::process (float** in, float** out, int frames)
     midi.numEvents = 0;
 }
 
+void WrappedPlugin::setOffline (bool isOffline)
+{
+    if (engine.instrument != nullptr)
+        engine.instrument->rendersOffline = isOffline;
+}
+
 void WrappedPlugin::idle()
 {
     if (engine.isSuspended())

@@ -18,6 +18,7 @@ public:
     void prepare (double sampleRate, int maximumBlockSize) override;
     bool addMidiEvent (uint8_t const* bytes, int length, int sampleOffset) override;
     void process (float** in, float** out, int frames) override;
+    void setOffline (bool isOffline) override;
     void idle() override;
     int getChunk (void** data) override { return engine.getChunk (data); }
     void setChunk (void const* data, int size) override { engine.setChunk (data, size); }
