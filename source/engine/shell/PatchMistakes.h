@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/instrument/Instrument.h"
+
+namespace Vto
+{
+/** What the patch says and the instrument, which has just loaded it, could not follow: a line for each, in the patch's
+    own words. All of that loads without a sound, and whoever wrote the patch by hand would search for long. */
+std::vector<std::string> findPatchMistakes (picojson::value const& patch, Instrument const& instrument);
+} // namespace Vto
