@@ -159,28 +159,41 @@ void JsonObject::setValue (std::string const& key, picojson::value const& value)
         return;
 
     member = value;
-    changed();
+    changed (key);
 }
 
-Configuration::Configuration (std::string const& path) : path (path)
+Configuration::Configuration (std::string const& path) : path (path) { takeUpFile(); }
+
+/** Replaces all but the unsaved members by those of the file. False when there is one that cannot be read. */
+bool Configuration::takeUpFile()
 {
     std::error_code ignored;
+    if (! std::filesystem::exists (path, ignored))
+        return true;
 
-    if (std::filesystem::exists (path, ignored))
-    {
-        auto const text = readWholeFile (path);
-        unreadable = ! text || ! parse (*text);
-    }
+    JsonObject stored;
+    auto const text = readWholeFile (path);
+    if (! text || ! stored.parse (*text))
+        return false;
+
+    for (auto const& key : unsavedKeys)
+        makeObject (stored.json)[key] = getMember (json, key);
+
+    json = stored.json;
+    return true;
 }
 
 bool Configuration::save()
 {
-    // What could not be read may still hold the user's presets.
-    if (unreadable && std::rename (path.c_str(), (path + ".bad").c_str()) != 0 && errno != ENOENT)
+    // What cannot be read may still hold the user's presets.
+    if (! takeUpFile() && std::rename (path.c_str(), (path + ".bad").c_str()) != 0 && errno != ENOENT)
         return false;
 
-    unreadable = false;
-    return replaceFile (path, toJsonText (json));
+    if (! replaceFile (path, toJsonText (json)))
+        return false;
+
+    unsavedKeys.clear();
+    return true;
 }
 
 void Configuration::saveIfChanged()

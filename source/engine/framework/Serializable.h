@@ -5,6 +5,7 @@
 #include "engine/framework/Json.h"
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -51,10 +52,11 @@ public:
     void setValue (std::string const& key, picojson::value const& value);
 
 protected:
-    virtual void changed() {}
+    virtual void changed (std::string const& key) {}
 };
 
-/** A JSON object in a file. One that cannot be read is moved aside to "<name>.bad" before the first save. */
+/** A JSON object in a file that several instances share: a save adds what was set here to what the file holds then.
+    A file that cannot be read is moved aside to "<name>.bad" first. */
 class Configuration : public JsonObject
 {
 public:
@@ -63,10 +65,17 @@ public:
     void saveIfChanged();
 
 protected:
-    void changed() override { dirty = true; }
+    void changed (std::string const& key) override
+    {
+        unsavedKeys.insert (key);
+        dirty = true;
+    }
 
 private:
+    bool takeUpFile();
+
     std::string path;
-    bool dirty = false, unreadable = false;
+    std::set<std::string> unsavedKeys;
+    bool dirty = false;
 };
 } // namespace Ostrak

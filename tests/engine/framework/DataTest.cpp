@@ -170,6 +170,20 @@ TEST (Configuration, AFileThatDoesNotParseIsMovedAside)
     EXPECT_EQ (Configuration (path).getInt ("bendUp", 0), 7);
 }
 
+TEST (Configuration, InstancesAddToWhatTheFileHoldsNow)
+{
+    ScratchFolder const folder;
+    auto const path = folder.Write ("config.json", R"({"bendUp":1,"bendDown":1})");
+    Configuration one (path), two (path);
+
+    one.setInt ("bendUp", 7);
+    one.setString ("Mine.state", "{}");
+    one.saveIfChanged();
+    two.setInt ("bendDown", 5);
+    two.saveIfChanged();
+    EXPECT_EQ (readWholeFile (path), R"({"Mine.state":"{}","bendDown":5,"bendUp":7})");
+}
+
 TEST (PluginDescription, KeysFallBackOnEachOther)
 {
     PluginDescription description;
