@@ -12,7 +12,7 @@ namespace Vto
 namespace
 {
 // The product of the two is the number of voices that every plug-in of a layer makes.
-constexpr int polyphonyLimit = 1024, scalingLimit = 64;
+constexpr int polyphonyLimit = 1024, scalingLimit = 64, controlRateLimit = 8192;
 
 // Lengths in beats. Parameters step through the shown ones; the others only have a label.
 // clang-format off
@@ -95,7 +95,7 @@ void VtoProject::open (std::string const& contentPath, VersionCheck const& suppo
 
 void VtoProject::readSettings()
 {
-    controlRate = description.getControlRate();
+    controlRate = std::min (description.getControlRate(), controlRateLimit); // buffers are as long
     inverseControlRate = controlRate != 0 ? 1.0f / (float) controlRate : 1.0f;
     voiceManagerPolyphonyScaling = std::clamp (description.getInt ("voiceManagerPolyphonyScaling", 4), 1, scalingLimit);
     maxPolyphony = std::clamp (description.getInt ("maxPolyphony", 64), 1, polyphonyLimit);

@@ -206,17 +206,47 @@ void ParameterRouter::deliverLateValues()
         });
 }
 
-float ParameterRouter::readBack (int index)
+/** Whether the value gives every target what that has. */
+bool ParameterRouter::agreesWithTargets (int index, float value)
 {
-    index = followMacros (index);
+    constexpr float savedPrecision = 1e-6f;
     auto const& mappings = definition[index].mappings;
 
     for (size_t i = 0; i < mappings.size(); ++i)
         if (auto* const target = stateOf (index).targets[i].load())
-            if (auto const value = read (*target, mappings[i]))
-                return mappings[i].backward (*value);
+            if (auto const found = read (*target, mappings[i]);
+                found && std::abs (*found - mappings[i].forward (value)) > savedPrecision)
+                return false;
 
-    return 0;
+    return true;
+}
+
+// One target shows a part of the range, or only whole steps. So the value stays while it fits; else it is what one of
+// the targets says and the others confirm, or at least what the first one says.
+float ParameterRouter::readBack (int index)
+{
+    float const present = getValue (index);
+    index = followMacros (index);
+    auto const& mappings = definition[index].mappings;
+    std::optional<float> first;
+
+    for (size_t i = 0; i < mappings.size(); ++i)
+    {
+        auto* const target = stateOf (index).targets[i].load();
+        auto const found = target != nullptr ? read (*target, mappings[i]) : std::nullopt;
+        if (! found)
+            continue;
+
+        float const value = mappings[i].backward (*found);
+        if (! first && agreesWithTargets (index, present))
+            return present;
+        if (agreesWithTargets (index, value))
+            return value;
+
+        first = first.value_or (value);
+    }
+
+    return first.value_or (0.0f);
 }
 
 void ParameterRouter::refreshValues()

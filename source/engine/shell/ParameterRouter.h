@@ -76,6 +76,7 @@ private:
     void findTargets();
     void route (Path const& path, float value);
     void routeEdit (Path const& path, bool begins);
+    bool agreesWithTargets (int index, float value);
     float readBack (int index);
     void startActions (int index, bool atEndOfEdit);
     void deliverIfLate (int index);

@@ -35,6 +35,25 @@ TEST_F (Routing, AMappingShapesValueAndText)
         EXPECT_FLOAT_EQ (plugin->getParameterValueFromText (2, text), value);
 }
 
+TEST_F (Routing, AValueSplitOverTwoTargetsComesBackAsItWas)
+{
+    for (auto const* form : { "", R"("savePresetsAsParameters":true,)" })
+    {
+        open (R"([{"m":[{"t":"Tape","p":6,"x2":0.5},{"t":"Gain","p":3,"x1":0.5}]}])", form);
+        plugin->setParameter (0, 0.75f);
+        auto const saved = save();
+
+        for (auto const before : { 0.0f, 0.75f })
+        {
+            plugin->setParameter (0, before);
+            restore (saved);
+            EXPECT_EQ (plugin->getParameter (0), 0.75f) << form;
+            EXPECT_EQ (member ("Tape").getParameter (6), 1) << form;
+            EXPECT_EQ (member ("Gain").getParameter (3), 0.5f) << form;
+        }
+    }
+}
+
 TEST_F (Routing, AChoiceIsTypedByItsName)
 {
     open (R"([{"m":{"t":"Tape","p":5},"fl":1},{"m":{"t":"Gain","p":3},"cd":["Off","Low","High"]}])");
