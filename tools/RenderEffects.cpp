@@ -1,7 +1,7 @@
 // Renders plug-in types, to listen to and to look at: effects and modulators over a drum pattern and a few notes,
 // oscillators and players over a few keys.
 //
-//     render_effects --list
+//     render_effects --list [<type id>]
 //     render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]
 
 #include "tools/support/SampleBytes.h"
@@ -164,6 +164,29 @@ void renderAll (const std::filesystem::path& folder, const std::vector<std::stri
         }
     }
 }
+
+picojson::object stateOf (const std::string& id)
+{
+    picojson::value state;
+    TypeRig (id).plugin().getState (state);
+    return Ostrak::makeObject (state);
+}
+
+/** What a patch can say of the type: its parameters, which go by position, and its members with their defaults. */
+void describe (const std::string& id)
+{
+    TypeRig rig (id);
+    auto& plugin = rig.plugin();
+
+    for (int i = 0; i < plugin.getNumParameters(); ++i)
+        fmt::print ("{:>3}  {:<32}{:<12.5g}{}\n", i, plugin.getParameterName (i), plugin.getParameter (i),
+                    plugin.getParameterDisplay (i, plugin.getParameter (i)));
+
+    const auto common = stateOf ("@Gain"); // which has none of its own
+    for (const auto& [key, value] : stateOf (id))
+        if (common.count (key) == 0)
+            fmt::print ("\n\"{}\": {}\n", key, value.serialize (true));
+}
 } // namespace
 
 int main (int argc, char** argv)
@@ -171,10 +194,12 @@ try
 {
     if (argc < 2)
         throw std::invalid_argument (
-            "Usage: render_effects --list\n"
+            "Usage: render_effects --list [<type id>]\n"
             "       render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]");
 
-    if (argv[1] == std::string ("--list"))
+    if (argv[1] == std::string ("--list") && argc > 2)
+        describe (argv[2]);
+    else if (argv[1] == std::string ("--list"))
         for (const auto& type : Vto::allTypes())
             fmt::print ("{:<28}{:<32}{}\n", type.id, type.displayName, type.category);
     else if (argc == 2)

@@ -1,7 +1,7 @@
 // stop_the_tape <bundle> <output.wav> [input]
 //
 // Loads the plug-in as a host does and plays a sound file through it, or a tone. After a third the tape stops,
-// after two thirds it starts again.
+// after two thirds it starts again. A plug-in with another patch gets a note for that time.
 
 #include "tools/host/Player.h"
 #include "tools/host/Vst3Host.h"
@@ -82,15 +82,28 @@ void StopTheTape (const juce::File& bundle, Sound& sound)
     Player player (*plugin, sound.sampleRate, 512, sound.samples.getNumChannels());
 
     const auto length = sound.samples.getNumSamples(), third = length / 3;
+    const auto& parameters = plugin->getParameters();
+    const auto isTape = std::any_of (parameters.begin(), parameters.end(),
+                                     [] (const auto* parameter) { return parameter->getName (100) == "Stop Time"; });
+    const auto press = [&] (bool down)
+    {
+        if (isTape)
+            player["Active"].setValue (down ? 1 : 0);
+        else
+            player.midi.addEvent (
+                down ? juce::MidiMessage::noteOn (1, 57, juce::uint8 (100)) : juce::MidiMessage::noteOff (1, 57), 0);
+    };
+
     player.Play (sound.samples, 0, third);
-    player["Active"].setValue (1);
+    press (true);
     player.Play (sound.samples, third, 2 * third);
-    player["Active"].setValue (0);
+    press (false);
     player.Play (sound.samples, 2 * third, length);
 
-    std::cout << plugin->getName() << ": the tape stops at " << juce::String (third / sound.sampleRate, 2)
-              << " s within " << player["Stop Time"].getCurrentValueAsText() << " and starts again at "
-              << juce::String (2 * third / sound.sampleRate, 2) << " s.\n";
+    if (isTape)
+        std::cout << plugin->getName() << ": the tape stops at " << juce::String (third / sound.sampleRate, 2)
+                  << " s within " << player["Stop Time"].getCurrentValueAsText() << " and starts again at "
+                  << juce::String (2 * third / sound.sampleRate, 2) << " s.\n";
 }
 } // namespace
 

@@ -210,6 +210,8 @@ bool ParametersDefinition::read (std::string const& json)
     for (auto const& relation : getElements (getMember (root, "pr")))
         readRelation (relation, ids, parameters);
 
+    modulatorSources = getElements (getMember (root, "modulatorSources"));
+
     pages.clear();
     for (auto const& page : getElements (getMember (root, "pg")))
         pages.push_back (page.is<std::string>() ? page.get<std::string>() : "");

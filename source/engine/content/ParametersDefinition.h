@@ -65,6 +65,8 @@ public:
     std::string getParameterName (int index) const override { return (*this)[index].name; }
     bool isAutomatable (int index) const override { return (*this)[index].automatable; }
 
+    picojson::array modulatorSources; // of the patch that these parameters drive; more stand in the description
+
 private:
     std::vector<DefinedParameter> parameters;
     std::vector<std::string> pages;

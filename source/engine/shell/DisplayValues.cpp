@@ -60,6 +60,8 @@ void DisplayValues::build()
         addModulatedValue (value);
     for (auto const& output : Ostrak::getElements (description.getValue ("modulatorSources")))
         addModulatorOutput (output);
+    for (auto const& output : engine.content.parameters.modulatorSources)
+        addModulatorOutput (output);
     for (auto const& curve : Ostrak::getElements (description.getValue ("curveSources")))
         addCurve (curve);
 }
