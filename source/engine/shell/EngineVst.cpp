@@ -5,6 +5,7 @@
 #include "engine/instrument/PatchCheck.h"
 #include "engine/plugins/PluginFactory.h"
 #include "engine/plugins/ScopedValue.h"
+#include "engine/shell/PatchMistakes.h"
 
 #include <filesystem>
 
@@ -185,6 +186,10 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
             showEngineAlert (problem);
         else if (! instrument->loadPreset (name, from))
             showEngineAlert (describePresetProblem (name, *from, unusablePatch));
+        else
+            for (auto const& mistake :
+                 findPatchMistakes (ContentFile (from->files.get(), "presets/" + name).json, *instrument))
+                showEngineAlert (describePresetProblem (name, *from, mistake));
 
         instrument->setProgramName (std::filesystem::path (name).stem().string());
     }
