@@ -159,7 +159,7 @@ void VtoProject::useBuiltInDivisions()
 
 Ostrak::Configuration* VtoProject::getConfiguration() const
 {
-    return events != nullptr && events->shell != nullptr ? events->shell->getConfiguration() : nullptr;
+    return events->shell != nullptr ? events->shell->getConfiguration() : nullptr;
 }
 
 picojson::value const& VtoProject::getOverrideSetting (std::string const& typeId) const
@@ -199,7 +199,8 @@ VtoExpansion const* VtoProject::getExpansionForPath (std::string& path) const
 VtoProject const& defaultProject()
 {
     static Ostrak::PluginDescription const description;
-    static VtoProject const project (description);
+    static PluginEvents events;
+    static VtoProject const project (description, &events);
     return project;
 }
 } // namespace Vto

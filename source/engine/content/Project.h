@@ -17,7 +17,7 @@ namespace Vto
 class VtoProject
 {
 public:
-    explicit VtoProject (Ostrak::PluginDescription const& description, PluginEvents* events = nullptr);
+    VtoProject (Ostrak::PluginDescription const& description, PluginEvents* events);
 
     /** Finds the expansions and reads the tempo divisions. */
     void open (std::string const& contentPath, VersionCheck const& supportsPluginVersions);
@@ -46,5 +46,6 @@ private:
     void useBuiltInDivisions();
 };
 
-VtoProject const& defaultProject(); // no content, every setting at its default
+/** No content, every setting at its default, and a hub of its own: for tools and tests that play without a shell. */
+VtoProject const& defaultProject();
 } // namespace Vto

@@ -84,8 +84,7 @@ public:
     // The instrument and its patches
     picoevents::Event<VtoInstrument*> instrumentChanged, becamePrimary, tuningChanged;
     picoevents::Event<> presetLoading;
-    picoevents::Event<> stateApplied;                          // also just before a state is applied
-    picoevents::Event<> patchMuted;                            // disabled during a full patch load
+    picoevents::Event<> stateApplied;                          // once for each load, at its end
     picoevents::Event<int> patchUpgraded;                      // format version
     picoevents::Event<std::string const&> panelUpdateRequired; // display name of the type
 
@@ -98,7 +97,6 @@ public:
     picoevents::Event<VtoModulator*> modulatorVoicesRebuilt;
     picoevents::Event<VtoPlugin*> looseVoicesRebuilt;                 // of a plug-in that stands in no rack
     picoevents::Event<VtoModulator*, uint64_t> modulationLinkRemoved; // before it leaves the model
-    picoevents::Event<VtoModulator*, uint64_t> modulatorNotice;
     picoevents::Event<VtoLayer*, VtoModulator*> mainEnvelopeChanged;
     picoevents::Event<VtoLayer*> layerPolyphonyChanged;
 

@@ -55,11 +55,8 @@ Instrument::Instrument (VtoProject const& project, HostParameters* parameters)
     output.wetIsAdded = project.description.getBool ("dryWetIsMixLevel", false);
     busPlugins.publish (std::make_unique<std::vector<VtoPlugin*>>());
 
-    if (events != nullptr)
-    {
-        busCallbacks.add (events->pluginAdded, [this] (VtoPlugin* plugin) { listBus (plugin, true); });
-        busCallbacks.add (events->pluginDisposed, [this] (VtoPlugin* plugin) { listBus (plugin, false); });
-    }
+    busCallbacks.add (events->pluginAdded, [this] (VtoPlugin* plugin) { listBus (plugin, true); });
+    busCallbacks.add (events->pluginDisposed, [this] (VtoPlugin* plugin) { listBus (plugin, false); });
 }
 
 Instrument::~Instrument() { clear (false); }

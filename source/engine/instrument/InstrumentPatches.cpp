@@ -67,20 +67,10 @@ public:
     ~Busy() { announce (false); }
 
 private:
-    void announce (bool busy)
-    {
-        if (hub != nullptr)
-            hub->busy.fire (busy);
-    }
+    void announce (bool busy) { hub->busy.fire (busy); }
 
     PluginEvents* hub;
 };
-
-void announceState (PluginEvents* hub)
-{
-    if (hub != nullptr)
-        hub->stateApplied.fire();
-}
 
 void announceUpgrades (PluginEvents& hub, int fromVersion, int toVersion)
 {
@@ -213,12 +203,11 @@ bool Instrument::loadFullPatch (picojson::value const& in)
         return false;
     }
 
-    ScopedValue const applying (applyingState, true);
     bool accepted = false;
 
     {
         Busy const busy (events);
-        announceState (events);
+        StateLoad const load (*this);
 
         {
             RenderHold const hold (this);
@@ -228,7 +217,6 @@ bool Instrument::loadFullPatch (picojson::value const& in)
         }
 
         notifyChanged (false);
-        announceState (events);
     }
 
     stateChanged();
@@ -237,9 +225,7 @@ bool Instrument::loadFullPatch (picojson::value const& in)
 
 bool Instrument::readPatch (picojson::value const& in)
 {
-    bool noHub = false;
-    ScopedValue const quiet (events != nullptr ? events->instrumentChanged.enabled : noHub, false);
-    ScopedValue const muted (events != nullptr ? events->patchMuted.enabled : noHub, false);
+    ScopedValue const quiet (events->instrumentChanged.enabled, false);
 
     templateVersion = templateVersionOf (in);
     stash = getMemberOr<std::string> (in, "stash", {});
@@ -268,14 +254,10 @@ bool Instrument::readPatch (picojson::value const& in)
 
     readPitchSettings (in);
 
-    if (events != nullptr)
-    {
-        announceUpgrades (*events, getMemberOr (in, "patchFormatVersion", 1),
-                          project.description.getPatchFormatVersion());
+    announceUpgrades (*events, getMemberOr (in, "patchFormatVersion", 1), project.description.getPatchFormatVersion());
 
-        if (! tuningLocked)
-            events->tuningChanged.fire (this);
-    }
+    if (! tuningLocked)
+        events->tuningChanged.fire (this);
 
     finishPatch();
     return accepted;
@@ -325,16 +307,16 @@ void Instrument::readPitchSettings (picojson::value const& in)
 
 void Instrument::applyParameterPatch (picojson::value const& in)
 {
+    StateLoad const load (*this);
+
     if (project.reloadInitialTemplateWhenReceivingPreset && ! reloadingTemplate)
     {
         ScopedValue const reloading (reloadingTemplate, true);
         notifyExpansionLoaded();
     }
 
-    ScopedValue const applying (applyingState, true);
     RenderHold const hold (this);
     ++presetSerial;
-    announceState (events);
     notes = {};
 
     if (parameters != nullptr)
@@ -358,7 +340,6 @@ void Instrument::applyParameterPatch (picojson::value const& in)
     finishPatch();
     forEachRegisteredPlugin ([] (VtoPlugin& plugin) { plugin.programStateApplied(); });
     processControlTick();
-    announceState (events);
 }
 
 void Instrument::finishPatch()
@@ -388,7 +369,7 @@ void Instrument::notifyExpansionLoaded()
     if (name.empty() && ! first.presets.empty())
         name = first.presets.front();
 
-    if (! name.empty() && events != nullptr)
+    if (! name.empty())
         events->expansionPresetRequested.fire (&first, name);
 
     notifyChanged (false);

@@ -141,7 +141,7 @@ void Instrument::processControlTick()
     tickLayers (forceLayerTicks && forceLayerTicks.exchange (false));
     forEachMember (tick, effects);
 
-    if (events != nullptr && events->shell != nullptr)
+    if (events->shell != nullptr)
         events->shell->tempoChanged = false;
 
     if (parameters != nullptr)

@@ -279,10 +279,7 @@ void Layer::polyphonyChanged()
 
     if (monophonic)
         fadeOutAllVoices();
-
-    if (hub() != nullptr)
-        callOnUiThread ([] (VtoPlugin& layer)
-                        { layer.hub()->layerPolyphonyChanged.fire (static_cast<Layer*> (&layer)); });
+    callOnUiThread ([] (VtoPlugin& layer) { layer.hub()->layerPolyphonyChanged.fire (static_cast<Layer*> (&layer)); });
 }
 
 void Layer::setParameter (int index, float value)
@@ -405,8 +402,6 @@ bool Layer::setProgramState (picojson::value const& in, bool full)
 
 bool Layer::readState (picojson::value const& in, bool full)
 {
-    ScopedValue const applying (applyingState, true);
-
     if (! VtoLayer::setProgramState (in, full))
         return false;
 

@@ -133,10 +133,7 @@ private:
     Choice const& chosenSource() { return choiceAt (sources, getParameter (source)); }
     Choice const& chosenTarget() { return choiceAt (targets, getParameter (target)); }
 
-    VtoPlugin* findPlugin (Choice const& choice) const
-    {
-        return instrument != nullptr ? instrument->findPlugin (choice.uid) : nullptr;
-    }
+    VtoPlugin* findPlugin (Choice const& choice) const { return instrument->findPlugin (choice.uid); }
 
     VtoModulator* findModulator (Choice const& choice) const
     {

@@ -78,14 +78,12 @@ void PitchControls::takeRanges()
 void PitchControls::start()
 {
     VtoOsc::start();
-
-    if (hub() != nullptr)
-        add (hub()->pluginUidChanged,
-             [this] (Uid, Uid newUid)
-             {
-                 if (newUid == owner.getUid())
-                     changeUid (uidUnder (newUid));
-             });
+    add (hub()->pluginUidChanged,
+         [this] (Uid, Uid newUid)
+         {
+             if (newUid == owner.getUid())
+                 changeUid (uidUnder (newUid));
+         });
 }
 
 // They don't glide, so links are all that moves them.

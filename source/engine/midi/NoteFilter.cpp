@@ -130,10 +130,7 @@ public:
         void learn (int bound, int note)
         {
             filter.setParameter (bound, valueOfDataByte (note));
-
-            if (filter.hub() != nullptr)
-                filter.callOnUiThread ([] (VtoPlugin& learner)
-                                       { (learner.hub()->*learned).fire (learner.instanceName); });
+            filter.callOnUiThread ([] (VtoPlugin& learner) { (learner.hub()->*learned).fire (learner.instanceName); });
         }
 
         MidiNoteFilter& filter;

@@ -60,14 +60,12 @@ public:
     void start() override
     {
         VtoMidiPlayer::start();
-
-        if (hub() != nullptr)
-            add (hub()->padQuery,
-                 [this] (char note, std::string& name)
-                 {
-                     if (note == dataByteAt (getParameter (padNote)))
-                         name = instanceName;
-                 });
+        add (hub()->padQuery,
+             [this] (char note, std::string& name)
+             {
+                 if (note == dataByteAt (getParameter (padNote)))
+                     name = instanceName;
+             });
     }
 
     void programStateApplied() override
@@ -128,10 +126,7 @@ public:
             if (paramValue (learn) != 0)
             {
                 pad.setParameter (padNote, valueOfDataByte (note));
-
-                if (pad.hub() != nullptr)
-                    pad.callOnUiThread ([] (VtoPlugin& learner)
-                                        { learner.hub()->padLearned.fire (learner.instanceName); });
+                pad.callOnUiThread ([] (VtoPlugin& learner) { learner.hub()->padLearned.fire (learner.instanceName); });
             }
             else if (paramValue (remapLearn) != 0)
             {
@@ -201,7 +196,7 @@ private:
 
         if (road == downstream)
             scheduleEvent (MidiKind::noteOn, note, velocity, 0, 0);
-        else if (hub() != nullptr) // the message travels in the place of a pointer, so that nothing is allocated
+        else // the message travels in the place of a pointer, so that nothing is allocated
             hub()->callOnUiThread (fireNote, hub(),
                                    reinterpret_cast<void*> ((uintptr_t) (road << 16 | velocity << 8 | note)));
     }

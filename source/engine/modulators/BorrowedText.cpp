@@ -57,7 +57,7 @@ std::string KnobDisplay::text (VtoModulator& modulator, int index, int output, f
         if (auto shown = textOfTarget (modulator, output, v); ! shown.empty())
             return shown;
     }
-    else if (pluginParameter != -1 && modulator.instrument != nullptr)
+    else if (pluginParameter != -1)
     {
         if (auto* other = modulator.instrument->findPlugin (pluginUid))
             return borrow (modulator, v, [&] { return other->getParameterDisplay ((int) pluginParameter, v); });

@@ -20,9 +20,7 @@ public:
     void start() override
     {
         VtoModulator::start();
-
-        if (hub() != nullptr)
-            add (hub()->effectVoicesRebuilt, [this] (VtoEffect* effect) { followRebuilt (*effect); });
+        add (hub()->effectVoicesRebuilt, [this] (VtoEffect* effect) { followRebuilt (*effect); });
     }
 
     int getNumModulationOutputs() override { return source.get() != nullptr ? (int) source.get()->values.size() : 0; }

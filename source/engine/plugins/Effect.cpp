@@ -10,17 +10,13 @@ VtoEffect::VtoEffect (VtoInstrument* instrument, std::string const& uid, VtoPlug
     addParameter (unused, "unused");
 }
 
-void VtoEffect::voicesRebuilt()
-{
-    if (hub() != nullptr)
-        hub()->effectVoicesRebuilt.fire (this);
-}
+void VtoEffect::voicesRebuilt() { hub()->effectVoicesRebuilt.fire (this); }
 
 // This may be any thread, so it only states the wish; the ramp itself is moved in followBypass.
 void VtoEffect::setBypassed (bool on)
 {
     bool const askedTwice = bypassWanted.exchange (on) == on;
-    bool const fades = hasBypassFade() && ! (instrument != nullptr && instrument->applyingState);
+    bool const fades = hasBypassFade() && ! instrument->applyingState;
 
     if (fades && on && ! askedTwice && ! fadedOut)
         return;

@@ -29,9 +29,7 @@ void VtoInstrument::deletePlugin (std::string const& uid)
         if (plugin->layer != nullptr)
             plugin->layer->removeEffect (plugin);
     }
-
-    if (events != nullptr)
-        events->pluginRemoved.fire (leavingUid);
+    events->pluginRemoved.fire (leavingUid);
 
     if (plugin != nullptr)
         plugin->destroy();
@@ -44,8 +42,7 @@ VtoPlugin* VtoInstrument::findPlugin (std::string const& uid) const
 
 void VtoInstrument::notifyChanged (bool force)
 {
-    if (events != nullptr)
-        events->getUiQueue()->fireAsync<VtoInstrument*> (&events->instrumentChanged, this, force);
+    events->getUiQueue()->fireAsync<VtoInstrument*> (&events->instrumentChanged, this, force);
 }
 
 void VtoInstrument::growLinkPool()

@@ -47,10 +47,36 @@ public:
     NoteCounts notes;
     float transpose = 0, masterFineTune = 0; // semitones
     std::atomic<int> bendUp { 3 }, bendDown { 3 }, bendSteps { 64 };
-    std::atomic<bool> applyingState { false };  // plug-ins then act at once instead of deferring
+    std::atomic<bool> applyingState { false };  // set by StateLoad; plug-ins then act at once instead of deferring
     std::atomic<bool> rendersOffline { false }; // the host bounces, so a block may take its time
     VtoExpansion const* expansion = nullptr;    // that the patch came from
     int64_t cloneCounter = 0, numReservedLinks = 0;
+};
+
+/** For the length of a load, whoever begins it. Its end is announced once: a load inside another one is a part of it.
+ */
+class StateLoad
+{
+public:
+    explicit StateLoad (VtoInstrument& instrument)
+        : instrument (instrument), isOutermost (! instrument.applyingState.exchange (true))
+    {
+    }
+
+    StateLoad (StateLoad const&) = delete;
+
+    ~StateLoad()
+    {
+        if (! isOutermost)
+            return;
+
+        instrument.applyingState = false;
+        instrument.events->stateApplied.fire();
+    }
+
+private:
+    VtoInstrument& instrument;
+    bool const isOutermost;
 };
 
 } // namespace Vto

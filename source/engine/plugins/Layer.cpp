@@ -55,9 +55,7 @@ VtoLayer::VtoLayer (VtoInstrument* instrument, std::string const& uid) : VtoPlug
 void VtoLayer::setMainEnvelope (VtoModulator* modulator)
 {
     mainEnvelope = modulator;
-
-    if (hub() != nullptr)
-        hub()->mainEnvelopeChanged.fire (this, modulator);
+    hub()->mainEnvelopeChanged.fire (this, modulator);
 }
 
 } // namespace Vto

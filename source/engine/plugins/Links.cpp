@@ -7,9 +7,6 @@ AnyPluginLink::AnyPluginLink (VtoPlugin& owner) : owner (owner)
 {
     auto* hub = owner.hub();
 
-    if (hub == nullptr)
-        return;
-
     subscriptions.add (hub->pluginUidChanged,
                        [this] (Uid oldUid, Uid newUid)
                        {
@@ -43,7 +40,7 @@ void AnyPluginLink::connect (std::string const& newUid)
 
 void AnyPluginLink::resolve()
 {
-    auto* target = owner.instrument != nullptr ? owner.instrument->findPlugin (uid) : nullptr;
+    auto* target = owner.instrument->findPlugin (uid);
 
     if (target == attached)
         return;

@@ -24,11 +24,7 @@ public:
         rebuildVoices (true, true);
     }
 
-    void voicesRebuilt() override
-    {
-        if (hub() != nullptr)
-            hub()->looseVoicesRebuilt.fire (this);
-    }
+    void voicesRebuilt() override { hub()->looseVoicesRebuilt.fire (this); }
 };
 
 } // namespace Vto

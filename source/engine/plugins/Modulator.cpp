@@ -18,19 +18,13 @@ VtoModulator::VtoModulator (VtoInstrument* instrument, std::string const& uid, V
 void VtoModulator::start()
 {
     VtoPlugin::start();
-
-    if (hub() != nullptr)
-        followHub (*hub());
+    followHub (*hub());
 
     if (canBeMainEnvelope() && layer != nullptr && layer->mainEnvelope == nullptr)
         layer->setMainEnvelope (this);
 }
 
-void VtoModulator::voicesRebuilt()
-{
-    if (hub() != nullptr)
-        hub()->modulatorVoicesRebuilt.fire (this);
-}
+void VtoModulator::voicesRebuilt() { hub()->modulatorVoicesRebuilt.fire (this); }
 
 // Outputs
 
@@ -87,7 +81,6 @@ void VtoModulator::getState (picojson::value& out)
 
 bool VtoModulator::setState (picojson::value const& in)
 {
-    ScopedValue const applying (applyingState, true);
     RenderHold const hold (instrument);
 
     if (! VtoPlugin::setState (in))
@@ -95,9 +88,7 @@ bool VtoModulator::setState (picojson::value const& in)
 
     removeAllLinks();
     pendingLinks = Ostrak::getElements (Ostrak::getMember (in, "links"));
-
-    if (instrument != nullptr)
-        instrument->numReservedLinks += (int64_t) pendingLinks.size();
+    instrument->numReservedLinks += (int64_t) pendingLinks.size();
 
     o = (int32_t) Ostrak::getMemberOr<int64_t> (in, "o", o);
     bipolarMode = (uint32_t) Ostrak::getMemberOr<int64_t> (in, "bp", Ostrak::getMemberOr (in, "bp", false) ? 1 : 0);
@@ -138,8 +129,7 @@ VtoPlugin* VtoModulator::clone()
 // The voice
 
 VtoModulator::ModulatorVoice::ModulatorVoice (VtoModulator* modulator)
-    : VtoVoice (modulator),
-      ModulationSource (modulator->instrument != nullptr ? &modulator->instrument->linkPool : nullptr)
+    : VtoVoice (modulator), ModulationSource (&modulator->instrument->linkPool)
 {
 }
 

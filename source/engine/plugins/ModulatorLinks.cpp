@@ -53,10 +53,7 @@ void VtoModulator::followHub (PluginEvents& events)
          [this] (Uid target, int parameter, auto* found) { describeLinksTo (target, parameter, *found); });
 }
 
-VtoPlugin* VtoModulator::findTarget (std::string const& targetUid) const
-{
-    return instrument != nullptr ? instrument->findPlugin (targetUid) : nullptr;
-}
+VtoPlugin* VtoModulator::findTarget (std::string const& targetUid) const { return instrument->findPlugin (targetUid); }
 
 // Adding and removing
 
@@ -91,7 +88,7 @@ VtoModulator::Link VtoModulator::addLink (VtoPlugin& target, LinkModel descripti
     *link = std::move (description);
     connect (index, target);
 
-    if (instrument != nullptr && ! instrument->applyingState) // a patch grows the pool once, at its end
+    if (! instrument->applyingState) // a patch grows the pool once, at its end
         instrument->growLinkPool();
 
     return link;
@@ -104,9 +101,7 @@ void VtoModulator::removeModulationLink (size_t index)
 
     RenderHold const hold (instrument);
     disconnect (index);
-
-    if (hub() != nullptr)
-        hub()->modulationLinkRemoved.fire (this, index);
+    hub()->modulationLinkRemoved.fire (this, index);
 
     links.removeLink (index);
 }
@@ -195,9 +190,6 @@ void VtoModulator::relinkTarget (VtoPlugin* target)
 
 void VtoModulator::rebuildVoices (bool notify, bool startGlobal)
 {
-    if (applyingState)
-        return VtoPlugin::rebuildVoices (notify, startGlobal);
-
     if (processingLevel == 0)
         dropUnreachableLinks();
 

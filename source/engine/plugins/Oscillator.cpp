@@ -206,9 +206,7 @@ void VtoOsc::OscVoice::followTune()
 {
     auto const offsets = getParentOffsets();
     float semitones = pitchSemitones + offsets.transpose;
-
-    if (osc.instrument != nullptr)
-        semitones += osc.instrument->transpose + osc.instrument->masterFineTune;
+    semitones += osc.instrument->transpose + osc.instrument->masterFineTune;
 
     pitchRatio = Ostrak::defaultTuningScale().getIntervalRatio (semitones + values[tune] - 0.5f + offsets.fineTune);
     totalRatio = pitchRatio * shiftRatio;

@@ -58,9 +58,7 @@ void ModulationProcessor::setTargetValue (int index, float value)
 float ModulationProcessor::getTargetBaseValue (int index) { return plugin.getParameter (index); }
 
 VtoPlugin::VtoPlugin (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info)
-    : InternalSynth (instrument != nullptr ? instrument->events : nullptr,
-                     instrument != nullptr ? &instrument->plugins : nullptr, uid),
-      instrument (instrument), info (info)
+    : InternalSynth (instrument->events, &instrument->plugins, uid), instrument (instrument), info (info)
 {
     // At 1 the plug-in runs, so the text is the opposite of a switch's.
     addParameter (bypass, "Bypass", 1, [] (float v) { return v < 0.5f ? "ON" : "OFF"; }).steps = 1;
@@ -111,7 +109,7 @@ void VtoPlugin::start()
     wantsMidi = info.has (TypeFlag::midi);
     wantsTransport = info.has (TypeFlag::transport);
 
-    if (info.has (TypeFlag::deferredTask) && hub() != nullptr)
+    if (info.has (TypeFlag::deferredTask))
         add (hub()->editorTick, [this] { runDeferredTask(); });
 }
 
@@ -126,14 +124,12 @@ void VtoPlugin::stop()
 
 void VtoPlugin::dispose()
 {
-    if (hub() != nullptr)
-        hub()->pluginDisposed.fire (this);
+    hub()->pluginDisposed.fire (this);
 
     if (feedbackPlugin != nullptr)
     {
         // Announced while it is still there, so that nobody is left pointing at it.
-        if (hub() != nullptr)
-            hub()->pluginRemoved.fire (std::string (feedbackPlugin->getUid()));
+        hub()->pluginRemoved.fire (std::string (feedbackPlugin->getUid()));
 
         setFeedbackPlugin (nullptr);
     }
@@ -174,8 +170,7 @@ void VtoPlugin::setInstrument (VtoInstrument* newInstrument)
     if (feedbackPlugin != nullptr)
         feedbackPlugin->setInstrument (newInstrument);
 
-    if (instrument != nullptr && hub() != nullptr)
-        hub()->pluginAdded.fire (this);
+    hub()->pluginAdded.fire (this);
 
     deriveUidFromOwner();
 }
@@ -209,7 +204,7 @@ void VtoPlugin::finishLoading (int pass)
 
 void VtoPlugin::callOnUiThread (void (*call) (VtoPlugin&))
 {
-    if (hub() == nullptr || hub()->getUiThreadChecker()->isUiThread())
+    if (hub()->getUiThreadChecker()->isUiThread())
         return call (*this);
 
     auto const deliver = [] (void* serial, void* function)
@@ -443,11 +438,7 @@ float VtoPlugin::cyclesPerTick (float hz) { return hz * (float) getControlRate()
 
 // Laws
 
-NoteCounts const& VtoPlugin::getNoteCounts() const
-{
-    static NoteCounts const none;
-    return layer != nullptr ? layer->notes : instrument != nullptr ? instrument->notes : none;
-}
+NoteCounts const& VtoPlugin::getNoteCounts() const { return layer != nullptr ? layer->notes : instrument->notes; }
 
 TempoSyncDivisionsManager const& VtoPlugin::getTempoDivisions() const
 {

@@ -52,7 +52,6 @@ public:
     VtoPlugin (VtoInstrument* instrument, std::string const& uid, VtoPluginInfo const& info);
     ~VtoPlugin() override;
 
-    /** Null without an engine. */
     PluginEvents* hub() const { return static_cast<PluginEvents*> (events); }
 
     // What a type says of itself
@@ -211,7 +210,7 @@ public:
 
     // Laws
 
-    VtoProject const& project() const { return instrument != nullptr ? instrument->project : defaultProject(); }
+    VtoProject const& project() const { return instrument->project; }
 
     /** The layer's; outside a layer the instrument's. */
     NoteCounts const& getNoteCounts() const;
@@ -235,7 +234,7 @@ public:
     std::atomic<bool> bypassed { false };
     std::atomic<bool> voicesWereLinked { false }; // until a link has ended at one, ticks need not look for any
     std::atomic<uint8_t> processingLevel { 255 }; // 0: a voice for each note, else one global voice
-    bool tempoSyncOn = false, wantsMidi = false, wantsTransport = false, applyingState = false, sealed = false;
+    bool tempoSyncOn = false, wantsMidi = false, wantsTransport = false, sealed = false;
     VtoInstrument* instrument;
     VtoLayer* layer = nullptr;
     VtoPlugin *parentPlugin = nullptr, *feedbackPlugin = nullptr;
@@ -331,7 +330,7 @@ public:
     Ostrak::TuningScale const& getTuningScale() const
     {
         auto const* instrument = getPlugin()->instrument;
-        return instrument != nullptr ? instrument->tuning : Ostrak::defaultTuningScale();
+        return instrument->tuning;
     }
 
     /** Lets go of the old one first. */

@@ -25,13 +25,13 @@ VtoPlugin* VtoPlugin::clone()
     if (layer != nullptr)
         return layer->clonePlugin (this);
 
-    return instrument != nullptr ? instrument->clonePlugin (this) : nullptr;
+    return instrument->clonePlugin (this);
 }
 
 void VtoPlugin::updateUids (picojson::value& state, std::string const& prefix)
 {
     if (prefix.empty())
-        return updateUids (state, "_" + std::to_string (instrument != nullptr ? ++instrument->cloneCounter : 0) + "_");
+        return updateUids (state, "_" + std::to_string (++instrument->cloneCounter) + "_");
 
     auto const originalUid = Ostrak::getMemberOr (state, "self", Ostrak::getMemberOr<std::string> (state, "uid", {}));
 
@@ -48,9 +48,7 @@ bool VtoPlugin::changeUid (std::string const& newUid)
 
     std::string const oldUid = getUid();
     setUid (newUid);
-
-    if (hub() != nullptr)
-        hub()->pluginUidChanged.fire (oldUid, getUid());
+    hub()->pluginUidChanged.fire (oldUid, getUid());
 
     return true;
 }
@@ -87,9 +85,7 @@ void VtoPlugin::removeEffect (VtoPlugin* member)
         feedbackPlugin = nullptr;
         member->killAllVoices (false);
     }
-
-    if (instrument != nullptr)
-        instrument->notifyChanged (true);
+    instrument->notifyChanged (true);
 }
 
 void VtoPlugin::setFeedbackPlugin (VtoPlugin* effect)

@@ -44,7 +44,6 @@ void VtoPlugin::getState (picojson::value& out)
 
 bool VtoPlugin::setState (picojson::value const& in)
 {
-    ScopedValue const applying (applyingState, true);
     RenderHold const hold (instrument);
 
     if (Ostrak::getMember (in, "uid").is<std::string>())
@@ -88,10 +87,9 @@ bool VtoPlugin::setProgramState (picojson::value const& in, bool full)
     if (! in.is<picojson::object>())
         return false;
 
-    if (Ostrak::getMemberOr<int64_t> (in, "panelVersion", 0) > info.version && hub() != nullptr)
+    if (Ostrak::getMemberOr<int64_t> (in, "panelVersion", 0) > info.version)
         hub()->panelUpdateRequired.fire (info.displayName);
 
-    ScopedValue const applying (applyingState, true);
     RenderHold const hold (instrument);
     float const bypassBefore = getParameter (bypass);
 

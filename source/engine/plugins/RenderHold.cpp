@@ -46,16 +46,8 @@ RenderGate::Block::~Block()
         --gate.rendering;
 }
 
-RenderHold::RenderHold (VtoInstrument* instrument) : instrument (instrument)
-{
-    if (instrument != nullptr)
-        instrument->gate.hold();
-}
+RenderHold::RenderHold (VtoInstrument* instrument) : instrument (instrument) { instrument->gate.hold(); }
 
-RenderHold::~RenderHold()
-{
-    if (instrument != nullptr)
-        instrument->gate.release();
-}
+RenderHold::~RenderHold() { instrument->gate.release(); }
 
 } // namespace Vto

@@ -12,7 +12,7 @@ FileInContent findInContent (VtoPlugin const& plugin, std::string path, Expansio
     std::replace (path.begin(), path.end(), '\\', '/');
     auto const* named = (plugin.project().*lookup) (path);
 
-    for (auto const* expansion : { named, plugin.instrument != nullptr ? plugin.instrument->expansion : nullptr })
+    for (auto const* expansion : { named, plugin.instrument->expansion })
         if (expansion != nullptr && expansion->files != nullptr)
             if (auto const resolved = expansion->resolvePath (path); expansion->files->isFile (resolved))
                 return { expansion, resolved };
@@ -22,7 +22,6 @@ FileInContent findInContent (VtoPlugin const& plugin, std::string path, Expansio
 
 bool mayLoadAtOnce (VtoPlugin const& plugin)
 {
-    return plugin.instrument != nullptr && plugin.instrument->applyingState
-           && (plugin.hub() == nullptr || plugin.hub()->getUiThreadChecker()->isUiThread());
+    return plugin.instrument->applyingState && plugin.hub()->getUiThreadChecker()->isUiThread();
 }
 } // namespace Vto

@@ -4,7 +4,6 @@
 #include "engine/content/ContentFiles.h"
 #include "engine/instrument/PatchCheck.h"
 #include "engine/plugins/PluginFactory.h"
-#include "engine/plugins/ScopedValue.h"
 #include "engine/shell/PatchMistakes.h"
 
 #include <filesystem>
@@ -177,8 +176,7 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
     hub().presetLoading.fire();
 
     {
-        // The instrument would announce the load twice, and before it has its name.
-        ScopedValue const muted (hub().stateApplied.enabled, false);
+        StateLoad const load (*instrument); // until the sound has its name
 
         if (from == nullptr)
             instrument->loadPreset (name, nullptr);
@@ -194,7 +192,6 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
         instrument->setProgramName (std::filesystem::path (name).stem().string());
     }
 
-    hub().stateApplied.fire();
     updateDisplay();
 }
 

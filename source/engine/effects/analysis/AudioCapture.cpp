@@ -64,9 +64,7 @@ public:
     void start() override
     {
         VtoEffect::start();
-
-        if (hub() != nullptr)
-            add (hub()->pluginUidChanged, [this] (Uid, Uid) { nameFile(); });
+        add (hub()->pluginUidChanged, [this] (Uid, Uid) { nameFile(); });
     }
 
     struct Voice : ListeningVoice
@@ -155,7 +153,7 @@ private:
     // Not when a take begins: the rendering thread must not read a uid that another may be changing.
     void nameFile()
     {
-        auto const* shell = hub() != nullptr ? hub()->shell : nullptr;
+        auto const* shell = hub()->shell;
         auto const folder = shell != nullptr ? userFolderOf (*shell->description) : fs::path();
         file.publish (folder.empty() ? nullptr
                                      : std::make_unique<fs::path> (folder / (legalFileName (getUid()) + ".wav")));

@@ -70,7 +70,7 @@ private:
 
     void addDisplayUser()
     {
-        if (displayUsers++ == 0 && hub() != nullptr)
+        if (displayUsers++ == 0)
             refreshCall =
                 hub()->getMainTimer()->scheduleCall (this, &SignalVisualizerEffect::refreshDisplay, refreshMs, {});
     }

@@ -103,7 +103,7 @@ void ConvolverEffect::setParameter (int index, float value)
     {
         reloadOnUiThread();
     }
-    else if ((index == impulse1 || index == impulse2) && ! (instrument != nullptr && instrument->applyingState))
+    else if ((index == impulse1 || index == impulse2) && ! instrument->applyingState)
     {
         slots[index - impulse1].selectorMoved = true;
         slots[index - impulse1].changer.trigger (selectorDelayMs);

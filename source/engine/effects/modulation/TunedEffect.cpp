@@ -31,8 +31,7 @@ void TunedEffect::addPitchParameters (int first)
 
 void TunedEffect::pitchBend (uint8_t channel, float value)
 {
-    if (instrument != nullptr)
-        bends[channel % 16] = (2 * value - 1) * (float) (value > 0.5f ? instrument->bendUp : instrument->bendDown);
+    bends[channel % 16] = (2 * value - 1) * (float) (value > 0.5f ? instrument->bendUp : instrument->bendDown);
 
     VtoEffect::pitchBend (channel, value);
 }

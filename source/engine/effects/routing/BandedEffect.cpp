@@ -68,7 +68,6 @@ bool BandedEffect::setProgramState (picojson::value const& in, bool full)
 
 bool BandedEffect::readState (picojson::value const& in, bool full)
 {
-    ScopedValue const applying (applyingState, true);
     bool accepted = true;
 
     // All old members go first, or a route from one band to the next would be tied to an end that is about to go.

@@ -103,7 +103,6 @@ bool ParallelEffectChain::setProgramState (picojson::value const& in, bool full)
 
 bool ParallelEffectChain::readState (picojson::value const& in, bool full)
 {
-    ScopedValue const applying (applyingState, true);
     destroyMembers();
 
     bool const hasEffects = effects.setState (Ostrak::getMember (in, "fxs"));

@@ -135,9 +135,7 @@ public:
     void start() override
     {
         VtoEffect::start();
-
-        if (hub() != nullptr)
-            add (hub()->effectVoicesRebuilt, [this] (VtoEffect*) { findSources(); });
+        add (hub()->effectVoicesRebuilt, [this] (VtoEffect*) { findSources(); });
     }
 
     void finishLoading (int pass) override
@@ -202,7 +200,7 @@ public:
             copyStereo (dry, own, frames);
 
             // The instrument has one pair of outputs.
-            if (destination != 0 || effect.instrument == nullptr || effect.instrument->outputs == nullptr)
+            if (destination != 0 || effect.instrument->outputs == nullptr)
                 return true;
 
             if (StereoAt pair (effect.instrument->outputs, pieceFrame); tapped != nullptr)

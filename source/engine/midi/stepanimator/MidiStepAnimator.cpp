@@ -68,13 +68,12 @@ void MidiStepAnimator::start()
     NoteListPlayer::start();
 
     // The next load names the steps after the new uid, so the links to them must follow now.
-    if (hub() != nullptr)
-        add (hub()->pluginUidChanged,
-             [this] (Uid, Uid newUid)
-             {
-                 for (size_t i = 0; newUid == getUid() && i < steps.size(); ++i)
-                     steps[i].changeUid (uidOfStep (i));
-             });
+    add (hub()->pluginUidChanged,
+         [this] (Uid, Uid newUid)
+         {
+             for (size_t i = 0; newUid == getUid() && i < steps.size(); ++i)
+                 steps[i].changeUid (uidOfStep (i));
+         });
 }
 
 void MidiStepAnimator::getProgramState (picojson::value& out, bool full)
