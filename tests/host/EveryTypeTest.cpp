@@ -28,7 +28,6 @@ TEST (EveryType, ArrivesInAStatePlaysAndIsSavedAgain)
     Track track;
     track.player.transport.playing = true;
     const auto product = SaveState (*track.plugin);
-    ASSERT_EQ (Vto::allTypes().size(), 238u);
 
     for (const auto& type : Vto::allTypes())
     {

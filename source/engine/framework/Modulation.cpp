@@ -159,6 +159,8 @@ bool RenderingThread::isCurrent() { return renderingDepth > 0; }
 
 std::string getModulationModeName (int mode) { return (size_t) mode < std::size (modeNames) ? modeNames[mode] : ""; }
 
+int getNumModulationShapers() { return (int) std::size (shapers); }
+
 std::string getModulationShaperName (int shaper)
 {
     return (size_t) shaper < std::size (shapers) ? shapers[shaper].name : "";

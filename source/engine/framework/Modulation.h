@@ -22,6 +22,7 @@ class ModulationTarget;
 class ModulationLinksModel;
 
 std::string getModulationModeName (int mode);
+int getNumModulationShapers();
 std::string getModulationShaperName (int shaper);
 uint64_t nextModulationLinkSerial(); // increments and returns the global counter
 

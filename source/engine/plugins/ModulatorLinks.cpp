@@ -10,7 +10,7 @@ namespace
 {
 using LinkModel = Ostrak::ModulationLinkModel;
 
-constexpr int numModes = Ostrak::ModulationLink::reverseUnipolar + 1, numShapers = 15;
+constexpr int numModes = Ostrak::ModulationLink::reverseUnipolar + 1;
 
 /** Indices come from patches; one that no plug-in can have becomes -1. */
 int toIndex (int64_t stored) { return stored >= 0 && stored < 128 ? (int) stored : -1; }
@@ -321,7 +321,7 @@ void setLinkField (LinkModel& link, int field, float value)
         case linkMax: link.maximum = value; break;
         case linkAmount: link.amount = value; break;
         case linkMode: link.mode = choose (value, numModes); break;
-        case linkShaper: link.shaper = choose (value, numShapers); break;
+        case linkShaper: link.shaper = choose (value, Ostrak::getNumModulationShapers()); break;
         case linkShaperAmount: link.shaperAmount = value; break;
         default: break;
     }
@@ -338,7 +338,7 @@ float getLinkField (LinkModel const& link, int field)
         case linkMax: return link.maximum;
         case linkAmount: return link.amount;
         case linkMode: return (float) link.mode / (numModes - 1);
-        case linkShaper: return (float) link.shaper / (numShapers - 1);
+        case linkShaper: return (float) link.shaper / (float) (Ostrak::getNumModulationShapers() - 1);
         case linkShaperAmount: return link.shaperAmount;
         default: return 0;
     }
@@ -350,7 +350,7 @@ std::string getLinkFieldText (int field, float value)
     {
         case linkEnabled: return Ostrak::formatOnOff (value);
         case linkMode: return Ostrak::getModulationModeName (choose (value, numModes));
-        case linkShaper: return Ostrak::getModulationShaperName (choose (value, numShapers));
+        case linkShaper: return Ostrak::getModulationShaperName (choose (value, Ostrak::getNumModulationShapers()));
         case linkMin:
         case linkMax:
         case linkAmount:

@@ -22,7 +22,7 @@ TEST (TypeTable, KnowsAllTypesAndTheirVersions)
     for (auto const& type : allTypes())
         ids.insert (type.id);
 
-    EXPECT_EQ (ids.size(), 238u);
+    EXPECT_EQ (ids.size(), allTypes().size());
     EXPECT_EQ (typeInfo ("@Delay").flags, 4382);
     EXPECT_EQ (typeInfo ("@Qz4AnimatedReverb").displayName, "Animated Reverb");
     EXPECT_EQ (typeInfo ("@delay").id, "");

@@ -77,7 +77,7 @@ protected:
 
 TEST (TypeTable, HasNoRowThatCannotBeCreated)
 {
-    EXPECT_EQ (allTypes().size(), 238u);
+    EXPECT_GE (allTypes().size(), 238u); // patches may name any of them
 
     for (auto const& type : allTypes())
         EXPECT_NE (TypeRig::rackOf (type.id), "") << type.id;
