@@ -74,3 +74,28 @@ TEST_P (Tape, RewindsAndCatchesUp)
     EXPECT_NEAR (glide.GetPitch (3.5), 2 * recordedAt (2.5), 5);
     EXPECT_LT (glide.GetChange (4.6, 5.5), 1e-6);
 }
+
+// An export begins at the first bar with an empty tape, so playing does, too.
+TEST (TapeAtTheFirstBar, IsLiveOrStandsWhateverWasPlayedBefore)
+{
+    for (const auto active : { 0.0f, 1.0f })
+    {
+        Track track;
+        auto& playing = track.player.transport.playing;
+        playing = true;
+        track.Play (1);
+        for (const auto on : { 1.0f, 0.0f })
+        {
+            track.player["Rewind"].setValue (on);
+            track.Play (0.3);
+        }
+        EXPECT_GT (track.Play (0.1).GetChange (0, 0.1), 0.1);
+
+        track.player["Active"].setValue (active);
+        playing = false;
+        track.Play (0.1);
+        playing = true;
+        const auto song = track.Play (0.5);
+        EXPECT_EQ (active > 0 ? song.GetPeak (0, 0.5) : song.GetChange (0, 0.5), 0);
+    }
+}

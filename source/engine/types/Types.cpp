@@ -68,7 +68,7 @@ std::vector<VtoPluginInfo> PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, newModulatedDelay, "@ModDelay", "Modulated Delay", "Effects",
           anywhere | hostsEffect | processesWhenBypassed | transport, 1);
     TYPE (VtoEffect, newGranulator, "@Granulator", "Granulator", "Effects", anywhere | hostsEffect | transport);
-    TYPE (VtoEffect, newTapeStop, "@TapeStop", "Tape Stop", "Effects", anywhere, 5);
+    TYPE (VtoEffect, newTapeStop, "@TapeStop", "Tape Stop", "Effects", anywhere | transport, 5);
     TYPE (VtoEffect, newFractalDelay, "@FracDelay", "Fractal Delay", "Effects", anywhere | hostsEffect | transport, 1);
     TYPE (VtoEffect, newWaveguide, "@Waveguide", "Waveguide", "Effects", anywhere);
     TYPE (VtoEffect, newSvf12, "@SVF", "2-pole SVF multi", "Filters\\Multi", anywhere);

@@ -24,6 +24,7 @@ struct TapeStopSettings : Settings
         add ("maxDelayTime", maxDelayTime);
         add ("maxRevSpeed", maxRevSpeed);
         add ("maxFFSpeed", maxFFSpeed);
+        addTransportClearing();
     }
 
     PowerLaw milliseconds() const { return { minDelayTime, maxDelayTime }; }
@@ -145,6 +146,9 @@ public:
         addParameter (saturate, "Saturate", 0, Ostrak::formatOnOff);
     }
 
+    void transportStarted() override;
+    void transportStopped() override;
+
     float secondsAt (float v) const { return settings.milliseconds().at (v) * 0.001f; }
     static float accelerationAt (float v) { return mix (0.01f, 1, v); }
 
@@ -191,6 +195,13 @@ public:
 
         if (stopIsPending)
             requested = Motion::stopping;
+    }
+
+    /** After clearState: a stop that is due has been. */
+    void finishStop()
+    {
+        if (std::exchange (stopIsPending, false))
+            motion = requested = Motion::stopped;
     }
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // a tape is not released
@@ -510,6 +521,22 @@ private:
 };
 
 Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voice> (this); }
+
+// A switch that is on when the song begins has stopped the tape before: no brake is heard at its first bar.
+
+void VtoTapeStop::transportStarted()
+{
+    VtoEffect::transportStarted();
+    if (clearsOnTransportStart())
+        forEachVoice ([] (VtoVoice& voice) { static_cast<Voice&> (voice).finishStop(); });
+}
+
+void VtoTapeStop::transportStopped()
+{
+    VtoEffect::transportStopped();
+    if (clearsOnTransportStop())
+        forEachVoice ([] (VtoVoice& voice) { static_cast<Voice&> (voice).finishStop(); });
+}
 
 } // namespace
 

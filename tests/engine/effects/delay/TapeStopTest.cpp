@@ -243,6 +243,33 @@ TEST (TapeStop, AStopOutlivesAWindThatEndsWithIt)
     }
 }
 
+TEST (TapeStop, LetsGoOfThePastWhenTheHostStopsOrStarts)
+{
+    Deck deck (64000, R"({"clearOnTransportStart":true,"clearOnTransportStop":true})");
+    auto const stop = [&] { deck.tape.transportStopped(); };
+    auto const start = [&] { deck.tape.transportStarted(); };
+
+    for (auto const& event : std::initializer_list<std::function<void()>> { stop, start })
+    {
+        deck.set ("Rewind", 1);
+        deck.play (1000);
+        deck.set ("Rewind", 0);
+        deck.play (200);
+        EXPECT_GT (deck.framesBehind(), 500);
+
+        event();
+        EXPECT_EQ (deck.framesBehind(), 0);
+
+        deck.set ("Active", 1);
+        deck.play (200);
+        event();
+        EXPECT_THAT (deck.play (200), Each (0)); // without a brake
+
+        deck.set ("Active", 0);
+        deck.play (8000);
+    }
+}
+
 TEST (TapeStop, ANoteBeginsRunningWhateverTheSwitchSays)
 {
     TypeRig rig ("@TapeStop", TypeRig::Setup { {}, true });
