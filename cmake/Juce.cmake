@@ -43,7 +43,7 @@ function(spindra_mend_juce_file path)
     configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${path} COPYONLY) # touched only when it differs
 endfunction()
 
-# The target gets JUCE 7.0.5's VST3 wrapper without three of its faults.
+# The target gets JUCE 7.0.5's VST3 wrapper without four of its faults.
 function(spindra_mend_vst3_wrapper target)
     # It copies a vector in every block, an allocation on the audio thread. And it is silent when it gets more channels
     # than it asked for, as on Ardour's mono tracks.
@@ -54,13 +54,26 @@ function(spindra_mend_vst3_wrapper target)
                 for (int spare = (int) mapping.size(); spare < bus.numChannels; ++spare)
                     FloatVectorOperations::clear (getAudioBusPointer (detail::Tag<FloatType>{}, bus)[spare], data.numSamples);")
 
+    # It hands on automation under a lock that the message thread keeps while the host takes an edit, so a block could
+    # wait for that. The processor tells its own listeners without one.
+    #
     # It restarts the component from inside setComponentState, where Ardour then waits for a lock that it holds itself.
     # Here the restart goes with the display update that follows a loaded state a little later.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
         "handler->restartComponent (Vst::kParamValuesChanged);" "laterFlags = Vst::kParamValuesChanged;"
-        "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);")
+        "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);"
+        "setValueAndNotifyIfChanged (*param, (float) change->value);"
+        "{
+                            const auto index = param->getParameterIndex();
+                            const auto value = (float) change->value;
+
+                            if (index < 0)
+                                param->setValue (value);
+                            else if (param->getValue() != value)
+                                pluginInstance->setParameter (index, value);
+                        }")
     set_target_properties(juce_audio_plugin_client_VST3 PROPERTIES
         INTERFACE_SOURCES ${CMAKE_BINARY_DIR}/mended/${wrapper})
 
