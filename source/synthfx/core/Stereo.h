@@ -51,6 +51,7 @@ struct Block
     float* outLeft;
     float* outRight;
     int frames;
+    int controlPeriod = 0; ///< the frames of one that begins with this block; 0 within one
 
     Stereo read (int frame) const { return Stereo { inLeft[frame], inRight[frame] }; }
 

@@ -45,11 +45,14 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
 
     for (int64_t start = offset, end = offset + frames; start < end; start += blockSize)
     {
-        for (auto* glide : glides)
-            glide->begin (controlStep);
+        const auto count = int (std::min<int64_t> (blockSize, end - start));
+        const int controlPeriod = host().getControlPeriod (count);
 
-        render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start,
-                  int (std::min<int64_t> (blockSize, end - start)) });
+        if (controlPeriod > 0)
+            for (auto* glide : glides)
+                glide->begin (controlStep);
+
+        render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start, count, controlPeriod });
     }
 
     finishBlock ((*flags & silentInputFlag) != 0, out, frames, offset);

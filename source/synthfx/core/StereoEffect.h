@@ -9,7 +9,7 @@ namespace Belvik::Qz4M
 
     prepare:      reset, apply for every slot, glides snap, settle
     setParameter: store, apply
-    process:      tail check, glides begin, render
+    process:      tail check, glides begin with each control period, render
 */
 class StereoEffect : public Qz4Effect
 {

@@ -172,10 +172,13 @@ void DJDelay::render (Block block)
     if (mode != selectedMode)
         adoptSelectedMode();
 
-    if (state != State::engaged && wet.current == 0.0f)
-        repeater.stop();
+    if (block.controlPeriod > 0)
+    {
+        if (state != State::engaged && wet.current == 0.0f)
+            repeater.stop();
 
-    dry.target = state == State::engaged && mode == helixOut ? wantedDry * repeater.getFadeOut() : wantedDry;
+        dry.target = state == State::engaged && mode == helixOut ? wantedDry * repeater.getFadeOut() : wantedDry;
+    }
 
     for (int frame = 0; frame < block.frames; ++frame)
     {

@@ -114,7 +114,7 @@ void FilterTapDelay::Reader::snap()
     share.snap();
 }
 
-void FilterTapDelay::Reader::beginBlock (float controlStep)
+void FilterTapDelay::Reader::beginControlPeriod (float controlStep)
 {
     if (share.current == 1.0f && wanted != current)
     {
@@ -140,7 +140,7 @@ void FilterTapDelay::FilterTap::restart()
     isSilent = false;
 }
 
-void FilterTapDelay::FilterTap::beginBlock (float controlStep, float sweep)
+void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, float sweep)
 {
     if (std::abs (wantedLevel) + std::abs (level.current) < 1.0e-8f)
     {
@@ -163,7 +163,7 @@ void FilterTapDelay::FilterTap::beginBlock (float controlStep, float sweep)
     level.target = mode != wantedMode ? 0.0f : (mode == off ? wantedLevel : wantedLevel * makeUp);
     level.begin (controlStep);
     pan.begin (controlStep);
-    reader.beginBlock (controlStep);
+    reader.beginControlPeriod (controlStep);
 }
 
 inline float FilterTapDelay::FilterTap::filter (float x)
@@ -334,7 +334,7 @@ void FilterTapDelay::settle()
         tap.restart();
 }
 
-/** The factor on all cutoffs for the next block. */
+/** The factor on all cutoffs for the next control period. */
 float FilterTapDelay::nextSweep (int frames)
 {
     sweepPhase = fraction (sweepPhase + float (frames) * displayOf (cutoffRateSlot) / sampleRate);
@@ -344,11 +344,14 @@ float FilterTapDelay::nextSweep (int frames)
 
 void FilterTapDelay::render (Block block)
 {
-    const float sweep = nextSweep (block.frames);
-    feedbackReader.beginBlock (controlStep);
+    if (block.controlPeriod > 0)
+    {
+        const float sweep = nextSweep (block.controlPeriod);
+        feedbackReader.beginControlPeriod (controlStep);
 
-    for (auto& tap : taps)
-        tap.beginBlock (controlStep, sweep);
+        for (auto& tap : taps)
+            tap.beginControlPeriod (controlStep, sweep);
+    }
 
     if (modulator.increment == 0.0f)
         modulator.phase = 0.5f;

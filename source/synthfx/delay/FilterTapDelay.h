@@ -60,7 +60,7 @@ private:
     struct Reader
     {
         void snap();
-        void beginBlock (float controlStep);
+        void beginControlPeriod (float controlStep);
         float read (const LongRing<float>& line);
 
         int wanted = 0, current = 0, previous = 0;
@@ -78,7 +78,7 @@ private:
         };
 
         void restart();
-        void beginBlock (float controlStep, float sweep);
+        void beginControlPeriod (float controlStep, float sweep);
         float filter (float x);
         Stereo next (const LongRing<float>& line);
 

@@ -165,7 +165,8 @@ inline void HalfSpeed::countDown (int frame)
 
 void HalfSpeed::render (Block block)
 {
-    planRestart (block.frames);
+    if (block.controlPeriod > 0)
+        planRestart (block.controlPeriod);
 
     for (int frame = 0; frame < block.frames; ++frame)
     {

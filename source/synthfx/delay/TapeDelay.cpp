@@ -190,7 +190,7 @@ void TapeDelay::settle()
         head.distance = head.wantedDistance;
 }
 
-void TapeDelay::beginBlock()
+void TapeDelay::beginControlPeriod()
 {
     constexpr float inertia = 0.3f; // motor and heads move more slowly than gains
     speed.step *= inertia;
@@ -243,7 +243,8 @@ inline void TapeDelay::record (float x, float tapeSpeed)
 
 void TapeDelay::render (Block block)
 {
-    beginBlock();
+    if (block.controlPeriod > 0)
+        beginControlPeriod();
 
     block.transform (
         [this] (Stereo x)

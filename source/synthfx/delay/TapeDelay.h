@@ -69,7 +69,7 @@ private:
     void updateDistances();
     void updateLevels();
     void updateFeedback();
-    void beginBlock();
+    void beginControlPeriod();
     Stereo playBack (float& fedBack);
     float nextTapeSpeed();
     void record (float x, float tapeSpeed);

@@ -48,6 +48,9 @@ void TempoLfo::setRate (bool synced, float v, const HostContext& context)
 
 void TempoLfo::beginBlock (bool synced, const HostContext& context)
 {
+    if (! context.beginsControlPeriod())
+        return;
+
     if (std::exchange (lastPosition, context.getBeatsIntoBar()) != context.getBeatsIntoBar() && synced)
         phase = getSyncedPhase (context, cyclesPerBeat);
 }

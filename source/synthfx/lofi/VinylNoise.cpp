@@ -223,11 +223,15 @@ inline Stereo VinylNoise::nextNoise (float amount)
 
 void VinylNoise::render (Block block)
 {
-    // A turn of the depth knob is answered with a click at once.
-    if ((isCrackling() && depthWasWritten) || float (clicks.countdown) > longestClickGap)
-        clear (clicks.countdown, depthWasWritten);
+    if (block.controlPeriod > 0)
+    {
+        // A turn of the depth knob is answered with a click at once.
+        if ((isCrackling() && depthWasWritten) || float (clicks.countdown) > longestClickGap)
+            clear (clicks.countdown, depthWasWritten);
 
-    baseLevel = std::min (baseLevel, 0.4f * depth.state);
+        baseLevel = std::min (baseLevel, 0.4f * depth.state);
+    }
+
     const float width = valueOf (stereoSlot);
 
     block.transform (

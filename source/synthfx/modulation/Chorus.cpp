@@ -53,9 +53,13 @@ void Chorus::apply (int slot, float v)
 
 void Chorus::render (Block block)
 {
-    // A moving tap bends the pitch, so these two take their time.
-    depth.step *= 0.5f;
-    delay.step *= 0.25f;
+    if (block.controlPeriod > 0)
+    {
+        // A moving tap bends the pitch, so these two take their time.
+        depth.step *= 0.5f;
+        delay.step *= 0.25f;
+    }
+
     const bool isRounded = isOn (waveSlot);
 
     block.transform (

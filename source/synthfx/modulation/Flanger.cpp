@@ -48,7 +48,7 @@ bool Flanger::handleMessage (uint32_t code, void*, int64_t)
 void Flanger::reset()
 {
     line.resize (int (0.04f * sampleRate));
-    clear (lfo, taps, lowCut, triggerFade, wasTriggered);
+    clear (lfo, taps, lowCut, triggerFade, framesToSteer, wasTriggered);
     trebleLift = { 1.32f };
 }
 
@@ -106,7 +106,7 @@ float Flanger::getLockedPhase() const
 
 void Flanger::rest (int frames) { isLocked() ? void (lfo.phase = getLockedPhase()) : lfo.skip (frames); }
 
-void Flanger::steerTaps (float increment, int frames)
+void Flanger::steerTaps (int frames)
 {
     const auto ahead = [frames] (Glide& glide) { return glide.current += glide.step * float (frames); };
     const Stereo phases = lfo.advance (increment * float (frames)) + Stereo { 0.0f, ahead (offset) };
@@ -121,16 +121,22 @@ inline Stereo Flanger::processFrame (Stereo x)
 
 void Flanger::render (Block block)
 {
-    followTrigger (block.frames);
-    const float increment = isLocked() ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
+    if (block.controlPeriod > 0)
+    {
+        followTrigger (block.controlPeriod);
+        increment = isLocked() ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
+    }
 
     // Over so few frames even the fastest sweep is a straight line to within a fiftieth of a sample.
     constexpr int straightFrames = 16;
 
     for (int frame = 0; frame < block.frames;)
     {
-        const int end = std::min (frame + straightFrames, block.frames);
-        steerTaps (increment, end - frame);
+        if (framesToSteer == 0)
+            steerTaps (framesToSteer = straightFrames);
+
+        const int end = std::min (frame + framesToSteer, block.frames);
+        framesToSteer -= end - frame;
 
         for (; frame < end; ++frame)
             block.write (frame, processFrame (block.read (frame)));

@@ -43,7 +43,7 @@ private:
     float getLockedPhase() const;
     void followTrigger (int frames);
     void updateGains();
-    void steerTaps (float increment, int frames);
+    void steerTaps (int frames);
     Stereo processFrame (Stereo x);
 
     Ring<Stereo> line;
@@ -52,7 +52,8 @@ private:
     Glide dry, wet, delay, depth, feedback, wave, offset;
     OnePole<Stereo> lowCut;
     OnePole<Stereo> trebleLift; ///< makes up for the loss of the interpolation
-    float triggerFade = 0.0f;
+    float triggerFade = 0.0f, increment = 0.0f;
+    int framesToSteer = 0;
     bool wasTriggered = false;
 };
 } // namespace Belvik::Qz4M

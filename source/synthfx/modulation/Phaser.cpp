@@ -88,7 +88,7 @@ void Phaser::rest (int frames)
     isOn (syncSlot) ? void (lfo.phase = getLockedPhase()) : lfo.skip (frames);
 }
 
-void Phaser::sweep (float increment)
+void Phaser::sweep()
 {
     const auto period = float (clock.period);
     offset = lerp (offset, bipolar (valueOf (offsetSlot)), 4.0f * lfo.increment * period);
@@ -99,7 +99,7 @@ void Phaser::sweep (float increment)
 
 /** The short chains run twice in series, which deepens their few notches. */
 template <int poles>
-void Phaser::renderPoles (Block block, float increment)
+void Phaser::renderPoles (Block block)
 {
     constexpr int firstMemory = poles <= 4 ? poles + 1 : 0;
 
@@ -107,7 +107,7 @@ void Phaser::renderPoles (Block block, float increment)
         [&] (Stereo x)
         {
             if (clock.tick())
-                sweep (increment);
+                sweep();
 
             const Stereo k = coefficient.next();
 
@@ -127,15 +127,15 @@ void Phaser::renderPoles (Block block, float increment)
 
 void Phaser::render (Block block)
 {
-    const float increment =
-        isOn (syncSlot) ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
+    if (block.controlPeriod > 0)
+        increment = isOn (syncSlot) ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
 
     switch (indexOf (polesSlot))
     {
-        case 0: return renderPoles<2> (block, increment);
-        case 1: return renderPoles<4> (block, increment);
-        case 2: return renderPoles<6> (block, increment);
-        default: return renderPoles<8> (block, increment);
+        case 0: return renderPoles<2> (block);
+        case 1: return renderPoles<4> (block);
+        case 2: return renderPoles<6> (block);
+        default: return renderPoles<8> (block);
     }
 }
 } // namespace Belvik::Qz4M

@@ -39,9 +39,9 @@ private:
     void rest (int frames) override;
 
     float getLockedPhase() const;
-    void sweep (float increment);
+    void sweep();
     template <int poles>
-    void renderPoles (Block, float increment);
+    void renderPoles (Block);
 
     std::array<Stereo, 10> memories {};
     SweepLfo lfo;
@@ -50,6 +50,6 @@ private:
     Glide dry, wet, mix, feedback;
     OnePole<Stereo> lowCut;
     Stereo fedBack {};
-    float offset = 0.0f, logOfBase = 0.0f, logOfDepth = 0.0f;
+    float increment = 0.0f, offset = 0.0f, logOfBase = 0.0f, logOfDepth = 0.0f;
 };
 } // namespace Belvik::Qz4M

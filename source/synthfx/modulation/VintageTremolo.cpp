@@ -88,7 +88,7 @@ void VintageTremolo::renderSquare (Block block)
 
 void VintageTremolo::render (Block block)
 {
-    if (isOn (syncSlot))
+    if (isOn (syncSlot) && block.controlPeriod > 0)
         phase =
             getSyncedPhase (host(), types::divisions.getNumber (valueOf (rateSlot)), 0.5f - valueOf (syncPhaseSlot));
 

@@ -207,7 +207,8 @@ void PitchShifter::render (Block block)
         state = State::fadingIn;
     }
 
-    steer (block.frames);
+    if (block.controlPeriod > 0)
+        steer (block.controlPeriod);
 
     block.transform (
         [this] (Stereo x)

@@ -58,7 +58,7 @@ void DoublerVoice::restart (const Shared& shared, bool singsSharp, bool fadesIn)
     framesToNewPitch = framesToNewDelay = 0;
 }
 
-void DoublerVoice::prepareBlock (const Shared& shared, int frames)
+void DoublerVoice::beginControlPeriod (const Shared& shared, int frames)
 {
     if ((framesToNewPitch -= frames) < 0)
     {
@@ -199,10 +199,13 @@ void VocalDoubler::followVoiceCount()
 
 void VocalDoubler::render (Block block)
 {
-    followVoiceCount();
+    if (block.controlPeriod > 0)
+    {
+        followVoiceCount();
 
-    for (size_t i = 0; i < soundingVoices; ++i)
-        voices[i].prepareBlock (shared, block.frames);
+        for (size_t i = 0; i < soundingVoices; ++i)
+            voices[i].beginControlPeriod (shared, block.controlPeriod);
+    }
 
     block.transform (
         [this] (Stereo x)

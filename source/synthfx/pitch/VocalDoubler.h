@@ -25,7 +25,7 @@ public:
     void fadeOut (const Shared& shared) { fade.moveTo (0.0f, int (shared.spliceLength)); }
     bool isFading() const { return fade.isMoving(); }
 
-    void prepareBlock (const Shared&, int frames);
+    void beginControlPeriod (const Shared&, int frames);
     Stereo process (const Shared&);
 
     Stereo gainTarget {};

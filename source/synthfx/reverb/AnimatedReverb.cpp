@@ -160,7 +160,7 @@ void AnimatedReverb::reset()
     animation.prepare (sampleRate);
     trigger.prepare (sampleRate);
     limiter = { timeCoefficient (1.0f / 148.41316f, sampleRate), timeCoefficient (1.0f / 66.68632f, sampleRate) };
-    lfoPhase = 0.0;
+    clear (lfoPhase, lfoIsTriggered);
 }
 
 void AnimatedReverb::settle()
@@ -353,7 +353,7 @@ void AnimatedReverb::feedNetwork (Block block)
     }
 
     branchOff (DelayPoint::dry);
-    pitch.process (work.data(), block.frames, controlStep);
+    pitch.process (work.data(), block.frames);
     branchOff (DelayPoint::pitched);
     network.process (work.data(), block.frames);
 }
@@ -391,13 +391,21 @@ inline Stereo AnimatedReverb::finishFrame (Stereo input, Stereo reverb, Stereo e
 
 void AnimatedReverb::render (Block block)
 {
+    if (block.controlPeriod > 0)
+    {
+        if (std::exchange (lfoIsTriggered, false))
+            lfoPhase = 0.0;
+
+        applyModulation();
+        advanceLfo (block.controlPeriod);
+        tone.beginControlPeriod (controlStep, block.controlPeriod);
+        pitch.beginControlPeriod (controlStep);
+    }
+
     if (getLfoMode() >= LfoMode::triggered
         && trigger.process (block, 4.0f * square (valueOf (lfoThresholdSlot)) + 1.0f))
-        lfoPhase = 0.0;
+        lfoIsTriggered = true;
 
-    applyModulation();
-    advanceLfo (block.frames);
-    tone.beginBlock (controlStep, block.frames);
     feedNetwork (block);
 
     for (int i = 0; i < block.frames; ++i)

@@ -150,6 +150,7 @@ private:
 
     animated::TriggerDetector trigger;
     double lfoPhase = 0.0;
+    bool lfoIsTriggered = false;
 
     Compressor compressor;
     CompressorPoint compressorPoint = CompressorPoint::mix;

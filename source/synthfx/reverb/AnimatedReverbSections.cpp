@@ -212,7 +212,13 @@ void PitchSection::glideCutoff (Voice& voice) const
         voice.lowPass.setLowPass (false, voice.cutoff.state, 0.7f, 1.0f, sampleRate);
 }
 
-void PitchSection::process (Stereo* frames, int count, float controlStep)
+void PitchSection::beginControlPeriod (float controlStep)
+{
+    for (auto* glide : { &dry, &voices[0].gain, &voices[1].gain })
+        glide->begin (controlStep);
+}
+
+void PitchSection::process (Stereo* frames, int count)
 {
     float* const channels[] { copies[0].data(), copies[1].data(), copies[2].data(), copies[3].data() };
     uint64_t flags = 0;
@@ -222,9 +228,6 @@ void PitchSection::process (Stereo* frames, int count, float controlStep)
 
     voices[1].shifter.process (channels, channels + 2, count, &flags, 0);
     voices[0].shifter.process (channels, channels, count, &flags, 0);
-
-    for (auto* glide : { &dry, &voices[0].gain, &voices[1].gain })
-        glide->begin (controlStep);
 
     for (int i = 0; i < count; ++i)
     {
@@ -259,7 +262,7 @@ void ToneSection::design (bool reset)
     lowPass.setLowPass (reset, lowPassCutoff.current, sampleRate);
 }
 
-void ToneSection::beginBlock (float controlStep, int frames)
+void ToneSection::beginControlPeriod (float controlStep, int frames)
 {
     bool hasChanged = false;
 

@@ -20,7 +20,8 @@ public:
     /** 0 is the shifters' reverb mode; their list follows. */
     void setAlgorithm (int index);
     void setPitch (int mode, float depth);
-    void process (Stereo* frames, int count, float controlStep);
+    void beginControlPeriod (float controlStep);
+    void process (Stereo* frames, int count);
 
 private:
     struct Voice
@@ -73,7 +74,7 @@ class ToneSection
 {
 public:
     void prepare (float rate);
-    void beginBlock (float controlStep, int frames);
+    void beginControlPeriod (float controlStep, int frames);
 
     Stereo process (Stereo x)
     {

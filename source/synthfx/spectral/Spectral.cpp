@@ -191,7 +191,7 @@ void Spectral::render (Block block)
 
     for (const auto& [channel, input] : { std::pair { &channels[0], block.inLeft }, { &channels[1], block.inRight } })
     {
-        if (isOn (syncSlot))
+        if (isOn (syncSlot) && block.controlPeriod > 0)
             channel->gate.dissolvePhase = float (host().getPlaceInCycle (divisions.getNumber (valueOf (rateSlot))));
 
         float* const in[] { const_cast<float*> (input) };

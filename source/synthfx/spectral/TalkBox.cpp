@@ -168,7 +168,7 @@ void TalkBox::moveMouth()
 
 void TalkBox::render (Block block)
 {
-    if (isOn (syncSlot) && wave != random)
+    if (isOn (syncSlot) && wave != random && block.controlPeriod > 0)
         lockLfo();
 
     block.transform (
