@@ -12,6 +12,10 @@ namespace
 using Ostrak::getMember;
 using Ostrak::getMemberOr;
 
+/** Under which a state names a plug-in that it works with. */
+std::vector<std::string> const sourceKeys { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "layerGroupSource",
+                                            "bus" };
+
 /** A link's target has no "path" beside its uid. */
 bool isPlugin (picojson::value const& state)
 {
@@ -35,6 +39,30 @@ void collectPluginUids (picojson::value const& state, std::set<std::string>& uid
         uids.insert (state.get ("uid").get<std::string>());
 
     forEachChild (state, [&] (picojson::value const& child) { collectPluginUids (child, uids); });
+}
+
+/** Calls with every text by which a state names another plug-in. */
+void forEachReference (picojson::value& state, std::function<void (std::string&)> const& call)
+{
+    if (state.is<picojson::array>())
+        for (auto& element : state.get<picojson::array>())
+            forEachReference (element, call);
+
+    if (! state.is<picojson::object>())
+        return;
+
+    bool const isOwner = isPlugin (state);
+
+    for (auto& [key, member] : state.get<picojson::object>())
+    {
+        bool const names = key == "mainEnv" || (key == "uid" && ! isOwner)
+                           || std::find (sourceKeys.begin(), sourceKeys.end(), key) != sourceKeys.end();
+
+        if (! member.is<std::string>())
+            forEachReference (member, call);
+        else if (names)
+            call (member.get<std::string>());
+    }
 }
 } // namespace
 
@@ -91,8 +119,29 @@ void renameCopies (picojson::value& state, std::vector<std::string> const& keys,
 
     using Ostrak::Serializable;
     Serializable::updateValueForKeys (state, keys, renameWithOwner);
-    Serializable::updateValueForKeys (
-        state, { "sidechainUid", "sourcePlugin", "qmodSourcePlugin", "layerGroupSource", "bus" }, renameWhenCopied);
+    Serializable::updateValueForKeys (state, sourceKeys, renameWhenCopied);
+}
+
+void followTakenNames (picojson::value& state, Ostrak::InternalPlugin::UidRegistry const& names)
+{
+    std::set<std::string> copied;
+    collectPluginUids (state, copied);
+
+    auto const follow = [&] (std::string& name)
+    {
+        auto owner = copied.count (name) != 0 ? name : name.substr (0, name.rfind ("-step"));
+        auto const step = name.substr (owner.size());
+
+        if (copied.count (owner) == 0)
+            return;
+
+        while (names.find (owner) != nullptr)
+            owner = names.rename (owner);
+
+        name = owner + step;
+    };
+
+    forEachReference (state, follow);
 }
 
 } // namespace Vto

@@ -1,7 +1,7 @@
 // What the states of plug-ins need when they are copied: new names, and a limit on how many they become.
 #pragma once
 
-#include "engine/framework/Json.h"
+#include "engine/framework/Plugin.h"
 
 #include <functional>
 #include <vector>
@@ -22,5 +22,9 @@ double countPlugins (picojson::value const& state);
     other end is copied, too. */
 void renameCopies (picojson::value& state, std::vector<std::string> const& keys,
                    std::function<void (std::string&)> const& rename);
+
+/** Points the links and sources of a copied state at what its plug-ins will be called where their names are taken. They
+    keep those names themselves, since those of their clones are made from them. */
+void followTakenNames (picojson::value& state, Ostrak::InternalPlugin::UidRegistry const& names);
 
 } // namespace Vto

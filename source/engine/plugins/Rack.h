@@ -10,8 +10,9 @@ namespace Vto
 {
 
 /** Calls back with the state of each member that a rack's saved array stands for: an element with "numClone" is
-    followed by that many copies, whose names end in "[2]", "[3]" and so on. */
-void forEachMemberState (picojson::array const& elements, std::function<void (picojson::value const&)> const& call);
+    followed by that many copies, whose names end in "[2]", "[3]" and so on. Each must be made before the next. */
+void forEachMemberState (picojson::array const& elements, VtoInstrument const& instrument,
+                         std::function<void (picojson::value const&)> const& call);
 
 /** Never edit a rack inside a walk of the same rack: the edit would wait for itself. */
 template <class Kind>
@@ -202,7 +203,7 @@ bool Rack<Kind>::setState (picojson::value const& in)
     // The old members go first, so that new ones of the same name get that name.
     RenderHold const hold (instrument);
     clear();
-    forEachMemberState (elements.get<picojson::array>(),
+    forEachMemberState (elements.get<picojson::array>(), *instrument,
                         [this] (picojson::value const& state) { addFromState (state); });
     return true;
 }

@@ -252,6 +252,28 @@ TEST (Patch, ComesBackFromItsSavedTextUnchanged)
     EXPECT_EQ (other.find<VtoModulator> ("V[3]")->links.getLink (0)->targetUid, "LOsc[3]");
 }
 
+TEST (Patch, TheLinksOfAClonedLayerStayInItThoughItsClonesHaveTakenTheNames)
+{
+    InstrumentRig rig;
+    auto const links = linkTo ("G", gainParameter) + "," + linkTo ("G[2]", gainParameter);
+    rig.load (R"("layers":[)"
+              + sineLayer ("L", "",
+                           R"(,"numClone":2,"fxs":[)" + gain ("G", 1, R"(,"numClone":1)") + R"(],"mods":[)"
+                               + constant ("M", 1, links) + "]")
+              + "]");
+
+    for (int const end : { VtoModulator::firstOwnParameter + 1, VtoModulator::firstOwnParameter + 2 })
+        rig.find ("M[2]")->setParameter (end, 0.5f); // "Min" and "Max"
+
+    rig.press (60);
+    rig.render (2 * rig.tick);
+
+    for (auto* layer : rig.instrument.layers.members())
+        for (auto* effect : layer->effects.members())
+            EXPECT_EQ (effect->getDisplayedParameterValue (gainParameter), layer->getUid() == "L[2]" ? 0.25f : 0.5f)
+                << effect->getUid();
+}
+
 TEST (Patch, KeepsItsNumberOfLayersWhenOneWithClonesIsCopiedOrTakesAProgram)
 {
     InstrumentRig rig;
