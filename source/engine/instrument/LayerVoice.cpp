@@ -44,7 +44,8 @@ void LayerVoice::clearState()
 void LayerVoice::start()
 {
     MacroVoice::start();
-    envelopeGain = lastLeft = lastRight = 0;
+    envelopeGain = {};
+    lastLeft = lastRight = 0;
     setPitchOffsets ({});
 }
 
@@ -60,17 +61,15 @@ void LayerVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
     MacroVoice::noteOn (channel, key, velocity);
 
     envelope = nullptr;
-    envelopeGain = 1;
 
     for (auto* child : modulatorVoices)
         if (child->getPlugin() == layer.mainEnvelope)
             envelope = child;
 
     if (envelope != nullptr)
-    {
-        envelopeGain = envelope->getModulationValue (0);
         envelope->updateModulation();
-    }
+    else
+        envelopeGain.start (1, 0);
 
     if (layer.owner != nullptr && layer.getExclusiveZone() != 0 && ! oscillatorVoices.empty())
         layer.owner->releaseZoneLayers (&layer);
@@ -103,7 +102,7 @@ void LayerVoice::steal()
 
 void LayerVoice::startFadeOut (float step)
 {
-    if (envelopeGain == 0) // nothing is heard, so nothing needs to fade
+    if (envelopeGain.value == 0) // nothing is heard, so nothing needs to fade
         step = 0;
 
     if (! settings.fastVoiceStealing)
@@ -140,8 +139,9 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
 
 void LayerVoice::addShaped (float** out, int frames)
 {
-    float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
-    float const gainStep = (target - envelopeGain) / (float) frames;
+    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
+    if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1; target != envelopeGain.target)
+        envelopeGain.start (target, layer.getControlRate());
 
     float** sum = layer.instrument->scratch.channels.data();
     clearStereo (sum, frames);
@@ -151,10 +151,9 @@ void LayerVoice::addShaped (float** out, int frames)
         if (! effect->getPlugin()->bypassed)
             effect->process (sum, sum, 0, frames);
 
-    mixInto (out[0], out[1], frames, gainStep);
-    envelopeGain = target;
+    mixInto (out[0], out[1], frames);
 
-    if (envelope != nullptr && envelope->isFinished() && std::abs (gainStep) < 1e-7f)
+    if (envelope != nullptr && envelope->isFinished() && envelopeGain.remaining == 0)
         finished = true;
 }
 
@@ -169,19 +168,26 @@ bool LayerVoice::addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, i
     return sounding;
 }
 
-void LayerVoice::mixInto (float* left, float* right, int frames, float gainStep)
+void LayerVoice::mixInto (float* left, float* right, int frames)
 {
     float const *sumLeft = layer.instrument->scratch.channels[0], *sumRight = layer.instrument->scratch.channels[1];
-    auto add = [=] (auto gainAt) { return addWithGain (sumLeft, sumRight, left, right, frames, gainAt); };
+    float gain = 0;
 
-    auto const steady = [from = envelopeGain] (int) { return from; };
-    auto const ramped = [from = envelopeGain, gainStep] (int i) { return from + gainStep * (float) (i + 1); };
-    auto const faded = [&, fading = fadeStep != 0] (int i)
-    { return ramped (i) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f); };
+    auto const addStretch = [&] (int first, int count, float from, float step)
+    {
+        auto add = [=] (auto gainAt)
+        { return addWithGain (sumLeft + first, sumRight + first, left + first, right + first, count, gainAt); };
 
-    // The two that need no state from frame to frame run in vector registers.
-    float const gain = isFading() ? add (faded) : gainStep != 0 ? add (ramped) : add (steady);
+        auto const steady = [=] (int) { return from; };
+        auto const ramped = [=] (int i) { return from + step * (float) (i + 1); };
+        auto const faded = [&, fading = fadeStep != 0] (int i)
+        { return ramped (i) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f); };
 
+        // The two that need no state from frame to frame run in vector registers.
+        gain = isFading() ? add (faded) : step != 0 ? add (ramped) : add (steady);
+    };
+
+    envelopeGain.forEachStretch (frames, addStretch);
     lastLeft = sumLeft[frames - 1] * gain;
     lastRight = sumRight[frames - 1] * gain;
 }

@@ -39,14 +39,14 @@ private:
     void addOscillators (float** sum, int frames);
     bool addOscillator (VtoOsc::OscVoice& voice, float** sum, int frames); // false: it has ended
     bool addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames);
-    void mixInto (float* left, float* right, int frames, float gainStep);
+    void mixInto (float* left, float* right, int frames);
     void handOverToResidual (float step);
 
     Layer& layer;
     LayerSettings const& settings;
     VtoModulator::ModulatorVoice* envelope = nullptr;
-    LinearRamp fadeIn;
-    float envelopeGain = 0, lastLeft = 0, lastRight = 0;
+    LinearRamp fadeIn, envelopeGain;
+    float lastLeft = 0, lastRight = 0;
 };
 
 // These are compiled into the manager's loop over the voices.
@@ -64,7 +64,7 @@ inline bool LayerVoice::addTo (float** out, int frames)
 // Oscillators add to what the buffers hold, which is enough unless the voice shapes them or must know its last sample.
 inline bool LayerVoice::needsOwnMix() const
 {
-    return envelope != nullptr || envelopeGain != 1 || isFading() || ! effectVoices.empty()
+    return envelope != nullptr || envelopeGain.value != 1 || isFading() || ! effectVoices.empty()
            || settings.fastVoiceStealing;
 }
 
