@@ -48,7 +48,9 @@ public:
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
     void noteOff (uint8_t channel, uint8_t key, uint8_t velocity) override;
     virtual void setNote (uint8_t key, uint8_t velocity, bool restored);
+    virtual void setChannel (uint8_t newChannel) { channel = newChannel; } // ahead of setNote
     virtual void sustainedNoteOff (uint8_t releaseVelocity);
+    bool isDown() const { return held || sustainRelease != 0; } // by its key or by the pedal
     virtual void detachFromParent();
     virtual void childDestroyed (IVoice* child) {}
     virtual void childDetached (IVoice* child) {}

@@ -222,9 +222,30 @@ void Instrument::stop()
 void Instrument::suspend()
 {
     RenderHold const hold (this);
-    allNotesOff (0);
+    letGoOfNotes();
     output.start (getSampleRate()); // what comes next does not go on from the last sample
     forEachPlugin ([] (VtoPlugin& member) { member.suspend(); });
+}
+
+// Keys and pedals may go up while nothing is heard of them.
+void Instrument::letGoOfNotes()
+{
+    constexpr uint8_t pedal = 64, allNotesOff = 123;
+
+    for (VstMidiEvent release; keysDown.take (release);)
+        processMidiEvent (release.midiData);
+
+    for (uint8_t channel = 0; channel < 16; ++channel)
+    {
+        for (uint8_t const controller : { pedal, allNotesOff })
+        {
+            uint8_t bytes[] { (uint8_t) (0xb0 | channel), controller, 0 };
+            processMidiEvent (bytes);
+        }
+    }
+
+    for (auto* layer : layers.members())
+        layer->skip();
 }
 
 void Instrument::resume()

@@ -2,6 +2,7 @@
 
 #include "engine/instrument/HostParameters.h"
 #include "engine/instrument/Layer.h"
+#include "engine/instrument/MissedMidi.h"
 #include "engine/instrument/OutputStage.h"
 
 #include <atomic>
@@ -114,8 +115,8 @@ public:
     void transportStopped() override;
     void setSampleRate (float rate) override;
 
-    /** Adds to two cleared output channels. A block that meets a hold falls silent and loses its MIDI, except what ends
-        notes: that waits for the next open block. */
+    /** Adds to two cleared output channels. A block that meets a hold falls silent and loses its new notes; keys that
+        go up, pedals and wheels wait for the next open block. */
     void process (VstEvents const* midi, float** in, float** out, int frames) override;
     void processReplacing (VstEvents const* midi, float** in, float** out, int frames) override;
     bool processRange (float** in, float** out, int offset, int frames) override;
@@ -143,10 +144,20 @@ private:
                 call (*plugin);
     }
 
+    /** What a layer does for the time being. Only one that plays starts notes; all hear everything else, so that they
+        come back with the keys, pedals and wheels of the player. */
+    enum class LayerRole
+    {
+        off,     // neither rendered nor ticked
+        resting, // so far as the product says
+        playing
+    };
+
     // Instrument.cpp
     void memberAdded (VtoPlugin& member);
     void listBus (VtoPlugin* plugin, bool present);
     void countSoloedLayers();
+    void letGoOfNotes();
     void answerRequests();
     void storeSetting (std::string const& key, int value);
 
@@ -164,10 +175,10 @@ private:
 
     // InstrumentProcessing.cpp
     void renderBlock (VstEvents const* midi, float** in, float** out, int frames);
-    void keepReleases (VstEvents const* midi);
+    void keepMissed (VstEvents const* midi);
     void takeParameterChanges();
     void tickLayers (bool everyLayer);
-    bool isMutedBySolo (Layer& layer);
+    LayerRole roleOf (Layer& layer) const;
     void renderPiece (float** in, float** out, int frames);
     bool renderLayers (float** in, float** out, int frames);
     void dispatchMidiEvent (uint8_t const* bytes);
@@ -188,7 +199,8 @@ private:
     bool noLayerTicked = true, someLayerActive = false, notesToKill = false, wasHeld = false;
     uint64_t presetSeen = 0;
     int64_t silenceLeft = 0;
-    NoteReleases missedReleases;
+    MissedMidi missed;
+    NoteReleases keysDown; // what their ends will need
 
     float sampleRate = 0;
     bool bendLocked = false, tuningLocked = false;

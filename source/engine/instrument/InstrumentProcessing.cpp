@@ -29,7 +29,7 @@ void Instrument::process (VstEvents const* midi, float** in, float** out, int fr
         output.holdLastSample();
 
     if (! block)
-        keepReleases (midi);
+        keepMissed (midi);
     else if (isStarted())
         renderBlock (midi, in, out, frames);
 
@@ -43,19 +43,19 @@ void Instrument::renderBlock (VstEvents const* midi, float** in, float** out, in
             layer->killNotes();
 
     if (silenceLeft > 0)
-        return keepReleases (midi);
+        return keepMissed (midi);
 
-    for (VstMidiEvent release; missedReleases.take (release);)
-        processMidiEvent (release.midiData);
+    for (VstMidiEvent event; missed.take (event);)
+        processMidiEvent (event.midiData);
 
     InternalPlugin::process (midi, in, out, frames);
 }
 
-void Instrument::keepReleases (VstEvents const* midi)
+void Instrument::keepMissed (VstEvents const* midi)
 {
     for (int i = 0; midi != nullptr && i < midi->numEvents; ++i)
         if (midi->events[i]->type == kVstMidiType)
-            missedReleases.add (midi->events[i]->midiData);
+            missed.add (midi->events[i]->midiData);
 }
 
 void Instrument::processReplacing (VstEvents const* midi, float** in, float** out, int frames)
@@ -95,9 +95,9 @@ void Instrument::renderPiece (float** in, float** out, int frames)
         if (! modulator->bypassed)
             modulator->processRange (out, out, 0, frames);
 
-    // Without a layer that sounds, an effect product works on its input.
-    if (! renderLayers (in, out, frames) && ! options.isSynth && in != nullptr)
-        copyStereo (in, out, frames);
+    // Without a layer that plays, an effect product works on its input, under the echoes that the layers left.
+    if (! renderLayers (in, out, frames) && ! options.isSynth && ! options.copyInputsFirst && in != nullptr)
+        addStereo (in, out, frames);
 
     for (auto* effect : effects.members())
         renderEffect (*effect, out, frames);
@@ -105,29 +105,39 @@ void Instrument::renderPiece (float** in, float** out, int frames)
 
 bool Instrument::renderLayers (float** in, float** out, int frames)
 {
-    Layer const* const only = soloedLayer;
-    bool rendered = false;
+    bool played = false;
 
     for (auto* layer : layers.members())
     {
-        bool const muted = layer->bypassed || isMutedBySolo (*layer);
+        auto const role = roleOf (*layer);
         bool const idle = ! layer->active && ! layer->settings.alwaysPlaying;
 
-        if ((only != nullptr && layer != only) || layer->isOff || (muted && ! options.renderBypassedLayers)
+        if (role == LayerRole::off || (role == LayerRole::resting && ! options.renderBypassedLayers)
             || (idle && ! options.renderIdleLayers))
+        {
+            layer->skip();
             continue;
+        }
 
-        layer->processReplacingRange (in, layerOutput.channels.data(), 0, frames);
-        rendered = true;
+        played |= layer->processReplacingRange (in, layerOutput.channels.data(), 0, frames) || options.renderIdleLayers;
 
         if (! layer->settings.dontMixIntoOutput)
             addStereo (layerOutput.channels.data(), out, frames);
     }
 
-    return rendered;
+    return played;
 }
 
-bool Instrument::isMutedBySolo (Layer& layer) { return numSoloed != 0 && ! layer.isSolo(); }
+Instrument::LayerRole Instrument::roleOf (Layer& layer) const
+{
+    Layer const* const only = soloedLayer;
+
+    if (layer.isOff || (only != nullptr && only != &layer))
+        return LayerRole::off;
+
+    bool const isMuted = layer.bypassed || (numSoloed != 0 && ! layer.isSolo());
+    return isMuted ? LayerRole::resting : LayerRole::playing;
+}
 
 // Control ticks
 
@@ -159,19 +169,21 @@ void Instrument::takeParameterChanges()
 
 void Instrument::tickLayers (bool everyLayer)
 {
-    Layer const* const only = soloedLayer;
     noLayerTicked = true;
     someLayerActive = false;
 
     for (auto* layer : layers.members())
     {
-        if (only != nullptr ? layer != only : layer->isOff.load())
+        auto const role = roleOf (*layer);
+
+        if (role == LayerRole::off)
             continue;
 
-        bool const resting = (! options.tickBypassedLayers && layer->bypassed)
-                             || (! options.tickIdleLayers && ! layer->active && ! layer->hasActiveVoices());
+        bool const isIdle = ! layer->active && ! layer->hasActiveVoices();
+        bool const waits =
+            (role == LayerRole::resting && ! options.tickBypassedLayers) || (isIdle && ! options.tickIdleLayers);
 
-        if (! everyLayer && (layer->isOff || isMutedBySolo (*layer) || (resting && ! layer->fullTickPending)))
+        if (waits && ! everyLayer && ! layer->fullTickPending)
         {
             layer->globalControlTick();
             continue;
@@ -214,7 +226,7 @@ void Instrument::processMidiEvent (uint8_t* bytes)
     const MidiMessage message { bytes };
 
     // An instrument that has stepped back only lets go of what it holds.
-    if (! primary && (message.isNoteOn() || (message.isController() && ! message.isPedalRelease())))
+    if (! primary && (message.isNoteOn() || (message.isController() && ! message.endsNotes())))
         return;
 
     if (message.isNoteOff() && bytes[0] >= 0x90) // a note-on without velocity
@@ -222,6 +234,11 @@ void Instrument::processMidiEvent (uint8_t* bytes)
         bytes[0] = 0x80 | message.channel();
         bytes[2] = 127;
     }
+
+    if (message.isNoteOn())
+        keysDown.addNoteOffFor (bytes);
+    else if (message.isNoteOff())
+        keysDown.removeNoteOffFor (bytes);
 
     VstMidiEvent event;
     Ostrak::initVstMidiEvent (event, bytes);
@@ -238,14 +255,13 @@ void Instrument::dispatchMidiEvent (uint8_t const* bytes)
 
     InternalPlugin::processMidiEvent (Bytes (original).data());
 
-    // A layer that was muted in the middle of a note still hears it end, or the note would hang when it comes back.
     for (auto* layer : layers.members())
-        if (! (layer->isOff || layer->bypassed || isMutedBySolo (*layer)) || (message.endsNotes() && layer->active))
+        if (! message.isNoteOn() || roleOf (*layer) == LayerRole::playing)
             layer->processMidiEvent (Bytes (original).data());
 
     auto send = [&] (VtoPlugin& member)
     {
-        if (member.wantsMidi && ! member.bypassed)
+        if (hears (member, message))
             member.processMidiEvent (Bytes (original).data());
     };
 

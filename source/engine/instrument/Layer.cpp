@@ -156,6 +156,7 @@ void Layer::destroyMembers()
 
 void Layer::start()
 {
+    forgetKeys();
     notes = {};
     residual = {};
     VtoLayer::start();
@@ -194,7 +195,7 @@ void Layer::dispose()
 
 void Layer::setSampleRate (float rate)
 {
-    notes.held = 0;
+    forgetKeys();
     residual = {};
     resetGains();
     VtoLayer::setSampleRate (rate);
@@ -385,7 +386,7 @@ bool Layer::setProgramState (picojson::value const& in, bool full)
         return true;
 
     RenderHold const hold (instrument);
-    notes.held = 0;
+    forgetKeys();
 
     if (full)
         return readState (in, true);

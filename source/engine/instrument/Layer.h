@@ -8,6 +8,7 @@
 #include "engine/plugins/MidiPlayer.h"
 
 #include <atomic>
+#include <bitset>
 #include <string>
 
 namespace Vto
@@ -84,7 +85,7 @@ public:
 
     Instrument* const owner; // null in an instrument that does not play
     std::atomic<bool> isOff { false }, fullTickPending { false };
-    bool active = false; // the last piece sounded, or MIDI came since
+    bool active = false; // it sounds, an echo may still come, or MIDI came since
 
     /** The last output of the voices that fast stealing cut off, on its way to silence. */
     struct Residual
@@ -96,6 +97,8 @@ public:
     void handleMidiEvent (VstMidiEvent& event, bool throughPlayers);
     /** In place of processControlTick while the layer is skipped. */
     void globalControlTick();
+    /** In place of processReplacingRange. What rang or faded then is gone when the layer comes back. */
+    void skip() { wasSkipped = true; }
 
     std::string getPath() override { return "@VtoLayer"; }
     std::string getName() override { return "VtoLayer"; }
@@ -118,6 +121,7 @@ public:
     void rebuildVoices (bool notify, bool startGlobal) override;
     void voicesRebuilt() override;
 
+    /** True while notes sound or are about to, not for the echoes that they leave. */
     bool processReplacingRange (float** in, float** out, int offset, int frames) override;
     void processControlTick() override;
     void processMidiEvent (uint8_t* bytes) override;
@@ -149,17 +153,24 @@ private:
     // LayerProcessing.cpp
     template <class F>
     void forEachMidiListener (F call);
+    void wakeUp();
     void countNotes (uint8_t const* bytes);
+    void forgetKeys();
+    void endBendGlide (uint8_t channel);
     void announceBend (uint8_t channel);
     void triggerAutomaticNote();
     bool renderPiece (float** in, float** out, int frames);
     bool addResidual (float** out, int frames);
+    bool hasRingingEffects();
     void tickVoices() override;
     void aimGains();
     void resetGains();
     void clearMeterWhenSilent();
 
     Smoother left, right;
+    std::bitset<128> keysDown[16]; // that it has heard
+    int framesToEcho = 0;          // for which its effects may be silent and yet sound again
+    bool wasSkipped = false;
 };
 
 template <>

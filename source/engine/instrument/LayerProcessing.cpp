@@ -24,20 +24,15 @@ template <class Kind>
 void passToGlobalMembers (Rack<Kind> const& rack, uint8_t* bytes)
 {
     for (auto* member : rack.members())
-        if (runsOnce (*member) && member->wantsMidi && ! member->bypassed)
+        if (runsOnce (*member) && hears (*member, { bytes }))
             member->processMidiEvent (bytes);
 }
 
-/** A look at a few samples; pieces too short for it count as audible. */
-bool isAudible (float** buffers, int frames)
+bool isAudible (float* const* channels, int frames)
 {
-    constexpr int probed = 8;
-    float energy = 0;
-
-    for (int i = 0; i < probed && frames > probed; ++i)
-        energy += buffers[i % 2][i] * buffers[i % 2][i];
-
-    return frames <= probed || energy >= 1e-6f;
+    auto const isLoud = [] (float x) { return std::abs (x) > 1e-6f; };
+    return std::any_of (channels[0], channels[0] + frames, isLoud)
+           || std::any_of (channels[1], channels[1] + frames, isLoud);
 }
 } // namespace
 
@@ -63,6 +58,9 @@ void Layer::processMidiEvent (uint8_t* bytes)
 
 void Layer::handleMidiEvent (VstMidiEvent& event, bool throughPlayers)
 {
+    if (MidiMessage { event.midiData }.isNoteOn())
+        wakeUp();
+
     if (throughPlayers && ! midiPlayers.processMidiEvent (event))
     {
         active = active || midiPlayers.hasPendingEvents();
@@ -81,28 +79,72 @@ void Layer::handleMidiEvent (VstMidiEvent& event, bool throughPlayers)
     VtoLayer::processMidiEvent (event.midiData);
 }
 
+// Before the first note: what the layer was skipped with in the middle would else sound on, however long ago that was.
+void Layer::wakeUp()
+{
+    if (! std::exchange (wasSkipped, false))
+        return;
+
+    residual = {};
+    framesToEcho = 0;
+    withVoices ([] (LayerVoiceManager& manager) { manager.dropEndingNotes(); });
+
+    for (auto* effect : effects.members())
+        if (runsOnce (*effect))
+            effect->clearAllVoices();
+
+    for (auto* player : midiPlayers.members())
+        player->suspend();
+
+    for (uint8_t channel = 0; channel < 16; ++channel)
+        endBendGlide (channel);
+}
+
+// It may hear the end of a key that went down while it was skipped.
 void Layer::countNotes (uint8_t const* bytes)
 {
     const MidiMessage message { bytes };
+    auto& keys = keysDown[message.channel()];
 
     if (message.isNoteOn())
     {
         ++notes.started;
 
         // A new phrase does not inherit the end of the last one's bend.
-        if (auto& bend = channelBend[message.channel()]; notes.held++ == 0 && bend.remaining > 0)
-        {
-            bend.start (bend.target, 0);
-            announceBend (message.channel());
-        }
+        if (notes.held == 0)
+            endBendGlide (message.channel());
+
+        keys.set (bytes[1] & 0x7f);
     }
-    else if (message.isNoteOff() && notes.held > 0)
+    else if (message.isNoteOff())
     {
-        --notes.held;
+        keys.reset (bytes[1] & 0x7f);
     }
     else if (message.isAllNotesOff())
     {
-        notes.held = 0;
+        keys.reset();
+    }
+
+    notes.held = 0;
+
+    for (auto const& down : keysDown)
+        notes.held += (uint32_t) down.count();
+}
+
+void Layer::forgetKeys()
+{
+    for (auto& keys : keysDown)
+        keys.reset();
+
+    notes.held = 0;
+}
+
+void Layer::endBendGlide (uint8_t channel)
+{
+    if (auto& bend = channelBend[channel]; bend.remaining > 0)
+    {
+        bend.start (bend.target, 0);
+        announceBend (channel);
     }
 }
 
@@ -223,6 +265,7 @@ void Layer::globalControlTick()
 
 bool Layer::processReplacingRange (float** in, float** out, int offset, int frames)
 {
+    wakeUp();
     triggerAutomaticNote();
 
     bool sounding = settings.alwaysPlaying;
@@ -242,9 +285,10 @@ bool Layer::processReplacingRange (float** in, float** out, int offset, int fram
         });
 
     meter.process (out, offset, frames);
-    active = sounding || midiPlayers.hasPendingEvents();
+    sounding |= midiPlayers.hasPendingEvents();
+    active = sounding || (framesToEcho > 0 && hasRingingEffects());
     clearMeterWhenSilent();
-    return active;
+    return sounding;
 }
 
 void Layer::triggerAutomaticNote()
@@ -268,10 +312,11 @@ bool Layer::renderPiece (float** in, float** out, int frames)
             modulator->processRange (out, out, 0, frames);
 
     bool const voicesSounded = processRange (in, out, 0, frames);
-    bool const residualSounds = addResidual (out, frames);
+    bool const notesSound = addResidual (out, frames) || voicesSounded;
     renderEffects (effects, runsBeforeLevel, out, frames);
+    bool isHeard = notesSound || isAudible (out, frames);
 
-    if (voicesSounded || residualSounds)
+    if (isHeard)
     {
         aimGains();
         applyGain (left, out[0], frames);
@@ -279,7 +324,21 @@ bool Layer::renderPiece (float** in, float** out, int frames)
     }
 
     renderEffects (effects, runsAfterLevel, out, frames);
-    return voicesSounded || (residualSounds && isAudible (out, frames));
+    isHeard = isHeard || isAudible (out, frames);
+
+    // No effect says how long it pauses between two echoes, so this is longer than any common delay.
+    constexpr float longestPause = 30; // seconds
+    framesToEcho = isHeard ? (int) (longestPause * getSampleRate()) : std::max (framesToEcho - frames, 0);
+    return notesSound;
+}
+
+bool Layer::hasRingingEffects()
+{
+    auto const all = effects.members();
+
+    return std::any_of (all.begin(), all.end(),
+                        [] (VtoEffect* effect)
+                        { return runsOnce (*effect) && (! effect->bypassed || effect->processesWhenBypassed()); });
 }
 
 bool Layer::addResidual (float** out, int frames)

@@ -12,7 +12,7 @@ LayerVoiceManager::LayerVoiceManager (Layer* layer, size_t numVoices)
     : VoiceManager (2, numVoices, layer), layer (*layer), wantedLimit (numVoices), limit (numVoices)
 {
     parked.reserve (numVoices);
-    heldNotes.reserve (256); // a key stands in it once at most
+    heldNotes.reserve (16 * 128); // a key stands in it once at most for each channel
 }
 
 LayerVoiceManager::~LayerVoiceManager() { forgetLine(); }
@@ -68,27 +68,67 @@ void LayerVoiceManager::fadeOutAll()
     forEachActiveVoice ([] (LayerVoice& voice) { voice.steal(); });
 }
 
+void LayerVoiceManager::dropEndingNotes()
+{
+    IVoiceManager::forEachActiveVoice (
+        [this] (Ostrak::IVoice& active)
+        {
+            auto& voice = static_cast<LayerVoice&> (active);
+
+            if (! voice.isDown() || voice.isFadingOut())
+            {
+                voice.finished = true; // a held one is parked
+                removeVoice (&voice);
+            }
+        });
+}
+
 void LayerVoiceManager::voiceLimitReached (Ostrak::IVoice* newVoice)
 {
     // Released notes go before held ones; among either the repeated key goes first, then the oldest.
     auto rank = [newVoice] (LayerVoice const& voice)
     {
-        const bool isDown = voice.held || voice.sustainRelease != 0;
-        const auto stamp = (uint32_t) (isDown ? voice.startStamp : voice.releaseStamp);
-        return std::tuple (isDown, voice.key != newVoice->key, voice.key != newVoice->key ? stamp : 0u);
+        const auto stamp = (uint32_t) (voice.isDown() ? voice.startStamp : voice.releaseStamp);
+        return std::tuple (voice.isDown(), voice.key != newVoice->key, voice.key != newVoice->key ? stamp : 0u);
     };
 
     LayerVoice* victim = nullptr;
+    size_t numSounding = 0; // a voice that fades out has already made room
 
     forEachActiveVoice (
         [&] (LayerVoice& voice)
         {
-            if (! voice.isFadingOut() && (victim == nullptr || rank (voice) < rank (*victim)))
+            if (voice.isFadingOut() || voice.finished)
+                return;
+
+            ++numSounding;
+
+            if (victim == nullptr || rank (voice) < rank (*victim))
                 victim = &voice;
         });
 
-    if (victim != nullptr)
+    if (victim != nullptr && numSounding >= limit)
         victim->steal();
+}
+
+// None is free: the one that has faded out the furthest gives way at once, else the key that has been parked longest.
+Ostrak::IVoice* LayerVoiceManager::stealVoice (uint8_t, int8_t, uint8_t, Ostrak::IVoice*)
+{
+    LayerVoice* quietest = nullptr;
+
+    forEachActiveVoice (
+        [&] (LayerVoice& voice)
+        {
+            if (voice.isFadingOut() && (quietest == nullptr || voice.fadeGain < quietest->fadeGain))
+                quietest = &voice;
+        });
+
+    if (quietest != nullptr)
+        removeVoice (quietest);
+    else if (! parked.empty())
+        releaseParkedIf ([oldest = parked.front()] (LayerVoice const& voice) { return &voice == oldest; });
+
+    return pool.pop();
 }
 
 Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent)
@@ -101,12 +141,13 @@ Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t
 
     if (trueLegato)
     {
-        forgetHeldNote (key);
-        heldNotes.push_back ({ key, (uint8_t) velocity });
+        HeldNote const note { key, (uint8_t) velocity, channel };
+        forgetHeldNote (note);
+        heldNotes.push_back (note);
 
         if (current != nullptr && current->held)
         {
-            current->setNote (key, (uint8_t) velocity, false);
+            moveLine (note, false);
             return current;
         }
     }
@@ -120,7 +161,7 @@ void LayerVoiceManager::noteOff (uint8_t key, uint8_t velocity, uint8_t channel)
     takeMode();
 
     if (isMono() && trueLegato)
-        return legatoNoteOff (key, velocity);
+        return legatoNoteOff ({ key, velocity, channel });
 
     VoiceManager::noteOff (key, velocity, channel);
 
@@ -131,18 +172,25 @@ void LayerVoiceManager::noteOff (uint8_t key, uint8_t velocity, uint8_t channel)
         restoreParkedVoice();
 }
 
-// The line keeps the channel of its first note, whichever channels the later keys came from.
-void LayerVoiceManager::legatoNoteOff (uint8_t key, uint8_t velocity)
+void LayerVoiceManager::legatoNoteOff (HeldNote released)
 {
-    forgetHeldNote (key);
+    forgetHeldNote (released);
 
-    if (current == nullptr || current->key != key)
+    if (current == nullptr || current->key != released.key || current->channel != released.channel)
         return;
 
-    if (heldNotes.empty())
-        VoiceManager::noteOff (key, velocity, std::exchange (current, nullptr)->channel);
-    else
-        current->setNote (heldNotes.back().key, heldNotes.back().velocity, true);
+    if (! heldNotes.empty())
+        return moveLine (heldNotes.back(), true);
+
+    current = nullptr;
+    VoiceManager::noteOff (released.key, released.velocity, released.channel);
+}
+
+// The line takes the channel of each key along: its bend, its pedal, and the note-off that it will wait for.
+void LayerVoiceManager::moveLine (HeldNote note, bool restored)
+{
+    current->setChannel (note.channel);
+    current->setNote (note.key, note.velocity, restored);
 }
 
 void LayerVoiceManager::restoreParkedVoice()
@@ -203,10 +251,10 @@ void LayerVoiceManager::suspend()
         voice->suspend();
 }
 
-void LayerVoiceManager::forgetHeldNote (uint8_t key)
+void LayerVoiceManager::forgetHeldNote (HeldNote note)
 {
-    auto hasKey = [key] (HeldNote note) { return note.key == key; };
-    heldNotes.erase (std::remove_if (heldNotes.begin(), heldNotes.end(), hasKey), heldNotes.end());
+    auto isIt = [note] (HeldNote other) { return other.isSameKey (note); };
+    heldNotes.erase (std::remove_if (heldNotes.begin(), heldNotes.end(), isIt), heldNotes.end());
 }
 
 void LayerVoiceManager::forgetLine()

@@ -24,6 +24,9 @@ public:
     /** Off the rendering thread only under a hold. */
     void fadeOutAll();
 
+    /** Cuts what no key and no pedal holds. */
+    void dropEndingNotes();
+
     template <class F>
     void forEachActiveVoice (F call)
     {
@@ -34,6 +37,7 @@ public:
     bool process (float** in, float** out, int offset, int frames) override;
     size_t getVoiceLimit() const override { return limit; }
     void voiceLimitReached (Ostrak::IVoice* newVoice) override;
+    Ostrak::IVoice* stealVoice (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent) override;
     Ostrak::IVoice* noteOn (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent) override;
     void noteOff (uint8_t key, uint8_t velocity, uint8_t channel) override;
     void allNotesOff (int channel) override;
@@ -45,14 +49,17 @@ public:
 private:
     struct HeldNote
     {
-        uint8_t key, velocity;
+        uint8_t key, velocity, channel;
+
+        bool isSameKey (HeldNote other) const { return key == other.key && channel == other.channel; }
     };
 
     bool isMono() const { return limit == 1; }
     void takeMode();
-    void legatoNoteOff (uint8_t key, uint8_t velocity);
+    void legatoNoteOff (HeldNote released);
+    void moveLine (HeldNote note, bool restored);
     void restoreParkedVoice();
-    void forgetHeldNote (uint8_t key);
+    void forgetHeldNote (HeldNote note);
     void forgetLine();
 
     template <class Predicate>

@@ -164,6 +164,12 @@ void MacroVoice::setNote (uint8_t key, uint8_t velocity, bool restored)
     forEachChild ([=] (VtoVoice& child) { child.setNote (key, velocity, restored); });
 }
 
+void MacroVoice::setChannel (uint8_t newChannel)
+{
+    VtoVoice::setChannel (newChannel);
+    forEachChild ([=] (VtoVoice& child) { child.setChannel (newChannel); });
+}
+
 void MacroVoice::sustainedNoteOff (uint8_t releaseVelocity)
 {
     VtoVoice::sustainedNoteOff (releaseVelocity);

@@ -35,6 +35,7 @@ public:
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
     void noteOff (uint8_t channel, uint8_t key, uint8_t velocity) override;
     void setNote (uint8_t key, uint8_t velocity, bool restored) override;
+    void setChannel (uint8_t newChannel) override;
     void sustainedNoteOff (uint8_t releaseVelocity) override;
     void pitchBend (uint8_t channel, float value) override;
     void pitchBendChanged (float semitones) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/plugins/Effect.h"
+#include "engine/plugins/MidiMessage.h"
 #include "engine/plugins/Rack.h"
 
 #include <string>
@@ -27,6 +28,12 @@ void forEachMember (F& call, Rack<Kinds> const&... racks)
 inline bool runsPerVoice (VtoPlugin const& member) { return member.processingLevel == 0; }
 inline bool runsOnce (VtoPlugin const& member) { return member.processingLevel != 0; }
 inline bool runsAnywhere (VtoPlugin const&) { return true; }
+
+/** Like a layer, a member starts nothing while it is bypassed, but follows keys, pedals and wheels. */
+inline bool hears (VtoPlugin const& member, MidiMessage message)
+{
+    return member.wantsMidi && (! message.isNoteOn() || ! member.bypassed);
+}
 
 /** The control tick of those members that run at one place. */
 template <class Kind, class Place>

@@ -13,6 +13,8 @@ struct MidiMessage
     bool isNoteOn() const { return kind() == 0x90 && bytes[2] > 0; }
     bool isNoteOff() const { return kind() == 0x80 || (kind() == 0x90 && bytes[2] == 0); }
     bool isController() const { return kind() == 0xb0; }
+    bool isPressure() const { return kind() == 0xd0; }
+    bool isBend() const { return kind() == 0xe0; }
     bool isPedalPress() const { return isPedal() && bytes[2] >= 64; }
     bool isPedalRelease() const { return isPedal() && bytes[2] < 64; }
     bool isAllNotesOff() const { return isController() && (bytes[1] == 120 || bytes[1] == 123); }

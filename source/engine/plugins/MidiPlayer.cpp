@@ -92,6 +92,12 @@ void VtoMidiPlayer::releaseNotes()
         due.add (event->midiData);
 }
 
+void VtoMidiPlayer::suspend()
+{
+    releaseNotes();
+    VtoPlugin::suspend();
+}
+
 void VtoMidiPlayer::bypassChanged() { queueIsStale = true; }
 
 void VtoMidiPlayer::followBypass()

@@ -35,6 +35,8 @@ public:
     /** Any thread: only marks the queue for emptying. */
     void bypassChanged() override;
 
+    void suspend() override;
+
     bool processReplacingRange (float**, float**, int, int) override { return true; }
 
 protected:

@@ -1,0 +1,297 @@
+// That no note hangs and none is lost, whatever happens around it.
+#include "Patches.h"
+
+using namespace Vto;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+enum Key
+{
+    c = 60,
+    d = 62,
+    e = 64,
+    f = 65
+};
+
+constexpr int tick = InstrumentRig::tick;
+
+/** A layer to listen to, and beside it one that plays without a sound. */
+struct TwoLayers : InstrumentRig
+{
+    explicit TwoLayers (std::string const& settings = {}, std::string const& description = "{}")
+        : InstrumentRig (description)
+    {
+        load (R"("pitchBendRange":12,"layers":[)" + sineLayer ("Heard", settings) + ","
+              + sineLayer ("Silent", settings, R"(,"parameters":[1,0,0,0])") + "]");
+    }
+
+    /** Takes the heard layer out, or back in. */
+    void rest (std::string const& how, bool on)
+    {
+        if (how == "solo")
+            find ("Silent")->setParameter (Layer::solo, on ? 1 : 0);
+        else if (how == "bypass")
+            find ("Heard")->setParameter (VtoPlugin::bypass, on ? 0 : 1);
+        else
+            find<Layer> ("Heard")->isOff = on;
+
+        render (4 * tick);
+    }
+};
+
+std::string const mainEnvelope = R"(,"mainEnv":"E","mods":[)";
+} // namespace
+
+TEST (Notes, ALayerThatRestsStartsNoneButHearsAllElse)
+{
+    for (std::string const how : { "solo", "bypass", "off" })
+    {
+        for (std::string const description : { "{}", R"({"exclusiveLayerSolo":false})" })
+        {
+            SCOPED_TRACE (how + description);
+            TwoLayers rig ({}, description);
+            rig.send (0xb0, 64, 127);
+            rig.send (0xe0, 127, 127);
+            rig.press (c);
+            rig.render (rig.rate / 4);
+
+            rig.rest (how, true);
+            rig.release (c);
+            rig.press (d);
+            rig.render (tick);
+            rig.release (d);
+            rig.send (0xb0, 64, 0);
+            rig.send (0xe0, 0, 64);
+            rig.render (tick);
+
+            rig.rest (how, false);
+            EXPECT_EQ (signals::peakOf (rig.render (rig.rate / 4)), 0);
+
+            rig.press (e);
+            EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+            rig.release (e);
+            EXPECT_THAT (rig.heardKeys(), IsEmpty());
+        }
+    }
+}
+
+TEST (Notes, AKeyThatWentUpWhileItsLayerRestedIsNotGoneBackTo)
+{
+    TwoLayers rig (R"("polyphony":1,"exclusiveZone":1)");
+    rig.press (c); // and the other layer chokes it
+    rig.render (4 * tick);
+    rig.rest ("solo", true);
+    rig.release (c);
+    rig.render (tick);
+
+    rig.find ("Heard")->setParameter (Layer::solo, 1);
+    rig.press (d);
+    EXPECT_THAT (rig.heardKeys(), ElementsAre (d));
+    rig.release (d);
+    EXPECT_THAT (rig.heardKeys(), IsEmpty());
+}
+
+TEST (Notes, OneThatWaitedInAPlayerOfARestingLayerIsNotPlayedLate)
+{
+    InstrumentRig rig;
+    rig.load (R"("layers":[)" + sineLayer ("L", {}, R"(,"midiPlayers":[)" + stateOf ("@MidiNoteDelay", "Delay") + "]")
+              + "]");
+    rig.press (c);
+    rig.render (tick);
+    rig.find ("L")->setParameter (VtoPlugin::bypass, 0);
+    rig.render (2 * tick);
+    rig.release (c);
+    rig.render (rig.rate);
+    rig.find ("L")->setParameter (VtoPlugin::bypass, 1);
+    EXPECT_EQ (signals::peakOf (rig.render (rig.rate)), 0);
+}
+
+TEST (Notes, NoneOutlastsADeactivation)
+{
+    std::string const arpeggiator = R"("midiPlayers":[)" + stateOf ("@MidiArpeggiator", "A") + "]";
+
+    for (auto const& [ofLayer, ofInstrument] :
+         { std::pair<std::string, std::string>(), { "," + arpeggiator, "" }, { "", "," + arpeggiator } })
+    {
+        SCOPED_TRACE (ofLayer + ofInstrument);
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L", {}, ofLayer) + "]" + ofInstrument);
+        rig.send (0xb2, 64, 127);
+        rig.press (c, 2);
+        rig.render (rig.rate);
+        ASSERT_GT (signals::peakOf (rig.render (rig.rate)), 0.1f);
+
+        rig.instrument.suspend(); // key and pedal go up meanwhile
+        rig.instrument.resume();
+        EXPECT_EQ (signals::peakOf (rig.render (rig.rate)), 0);
+
+        rig.press (e, 2);
+        rig.render (tick);
+        rig.release (e, 2);
+        rig.render (rig.rate);
+        EXPECT_EQ (signals::peakOf (rig.render (rig.rate)), 0);
+    }
+}
+
+TEST (Notes, ALegatoLineOverTwoChannelsEndsThoughItsModeChanges)
+{
+    for (int const changed : { Layer::polyphony, Layer::trueLegato })
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)"
+                  + sineLayer ("L", R"("useParametersForPolyAndTrueLegato":true,"polyphony":1,"trueLegato":true)")
+                  + "]");
+        rig.press (c);
+        rig.press (e, 3);
+        EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+
+        auto* layer = rig.find ("L");
+        layer->setParameter (changed, 1 - layer->getParameter (changed));
+        rig.render (tick);
+        rig.release (e, 3);
+        rig.release (c);
+        EXPECT_THAT (rig.heardKeys(), IsEmpty()) << changed;
+    }
+}
+
+TEST (Notes, AChordAtThePolyphonyLimitFollowsAnotherWhole)
+{
+    for (std::string const description : { "{}", R"({"maxPolyphony":4,"voiceManagerPolyphonyScaling":1})" })
+    {
+        InstrumentRig rig (description);
+        rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":4)") + "]");
+        std::vector<int> const first { c, d, e, f }, second { 67, 69, 71, 72 };
+
+        for (int const key : first)
+            rig.press (key);
+
+        rig.render (rig.rate / 4);
+
+        for (int const key : first)
+            rig.release (key);
+
+        for (int const key : second)
+            rig.press (key);
+
+        EXPECT_EQ (rig.heardKeys (second), second) << description;
+    }
+}
+
+TEST (Notes, AMonophonicLineForgetsItsOldestKeyRatherThanMissANewOne)
+{
+    InstrumentRig rig (R"({"maxPolyphony":1})");
+    rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":1)") + "]");
+
+    for (int key = 50; key <= e; ++key)
+    {
+        rig.press (key);
+        rig.render (4 * tick);
+    }
+
+    EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+}
+
+TEST (Notes, TheMainEnvelopeGlidesFromZeroHoweverBlocksCutIt)
+{
+    for (float const attack : { 0.1f, 0.0f })
+    {
+        auto const envelope =
+            stateOf ("@ADSR", "E", fmt::format (R"(,"parameters":[1,0,0,1,0,0,0,{}]{})", attack, perVoice));
+        auto const play = [&] (int framesBefore, std::vector<int> const& blocks)
+        {
+            InstrumentRig rig;
+            rig.load (R"("layers":[)" + sineLayer ("L", {}, mainEnvelope + envelope + "]") + "]");
+            rig.render (framesBefore);
+            rig.press (84);
+
+            InstrumentRig::Samples all;
+
+            for (size_t block = 0; all.size() < rig.rate / 10; ++block)
+            {
+                auto const& samples = rig.render (blocks[block % blocks.size()]);
+                all.insert (all.end(), samples.begin(), samples.end());
+            }
+
+            all.resize (rig.rate / 10);
+            return all;
+        };
+
+        for (int const framesBefore : { 0, 100, tick - 1 }) // the last leaves a single frame before the tick
+        {
+            auto const whole = play (framesBefore, { InstrumentRig::rate / 10 });
+
+            for (int i = 0; i < tick; ++i)
+                ASSERT_LE (std::abs (whole[(size_t) i]), (float) (i + 1) / tick) << framesBefore;
+
+            for (auto const& blocks : { std::vector<int> { 1 }, { 448 }, { 1, 500, 77 } })
+                EXPECT_LT (signals::peakOf (signals::difference (play (framesBefore, blocks), whole)), 1e-6f)
+                    << framesBefore << testing::PrintToString (blocks);
+        }
+    }
+}
+
+TEST (Notes, TheEchoesOfALayerOutliveItsNotesAndNothingOldReturns)
+{
+    auto const load = [] (InstrumentRig& rig, int milliseconds)
+    {
+        auto const delay = stateOf ("@Delay", "Echo",
+                                    fmt::format (R"(,"parameters":[1,0,0,0.5,0,1,1],"processingLevel":1,
+                                                     "pluginSettings":{{"maxDelayTime":{}}})",
+                                                 milliseconds));
+        rig.load (R"("layers":[)" + sineLayer ("L", {}, R"(,"fxs":[)" + delay + "]") + "]");
+        rig.press (c);
+        rig.render (rig.rate / 10);
+        rig.release (c);
+        rig.render (rig.rate);
+    };
+
+    InstrumentRig rig;
+    auto const loudestIn = [&rig] (float seconds)
+    { return signals::peakOf (rig.render ((int) (seconds * (float) rig.rate))); };
+
+    load (rig, 4000);
+    EXPECT_EQ (loudestIn (2), 0);
+    EXPECT_GT (loudestIn (1.5f), 0.1f);
+    EXPECT_LT (loudestIn (2), 1e-6f);
+    EXPECT_GT (loudestIn (2), 0.05f);
+
+    rig.find ("L")->setParameter (VtoPlugin::bypass, 0);
+    rig.render (tick);
+    rig.find ("L")->setParameter (VtoPlugin::bypass, 1);
+    EXPECT_EQ (loudestIn (10), 0);
+
+    load (rig, 40000);
+    loudestIn (35);
+    EXPECT_FALSE (rig.find<Layer> ("L")->active);
+    rig.press (d);
+    rig.render (rig.rate / 10);
+    rig.release (d);
+    rig.render (rig.rate / 10);
+    EXPECT_EQ (loudestIn (30), 0);
+}
+
+TEST (Notes, PedalsAndWheelsMovedDuringAHoldStandWhereThePlayerHasThem)
+{
+    InstrumentRig rig;
+    rig.load (R"("pitchBendRange":12,"layers":[)" + sineLayer ("L") + "]");
+    rig.send (0xb0, 64, 127);
+    rig.press (c);
+    rig.render (tick);
+
+    {
+        RenderHold const hold (&rig.instrument);
+        rig.release (c);
+        rig.send (0xb0, 64, 0);
+        rig.send (0xb0, 64, 127);
+        rig.send (0xe0, 127, 127);
+        rig.render (tick);
+    }
+
+    EXPECT_THAT (rig.heardKeys(), IsEmpty());
+    rig.press (e);
+    rig.render (rig.rate / 4);
+    rig.release (e);
+    EXPECT_NEAR (rig.heardKey(), e + 12, 0.01);
+}
