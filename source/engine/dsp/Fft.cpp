@@ -1,6 +1,6 @@
 #include "engine/dsp/Fft.h"
 
-#include "common/FftPlanner.h"
+#include <fftw3.h>
 
 #include <map>
 #include <memory>
@@ -38,7 +38,7 @@ RealFft::RealFft (int n) : n (n)
 
 RealFft::Plans RealFft::makePlans (int n, unsigned flags)
 {
-    shareFftPlanner();
+    fftwf_make_planner_thread_safe(); // the effect library plans as well
 
     using Array = std::unique_ptr<float, decltype (&fftwf_free)>;
     Array const time (fftwf_alloc_real ((size_t) n), fftwf_free), bins (fftwf_alloc_real ((size_t) n + 2), fftwf_free);

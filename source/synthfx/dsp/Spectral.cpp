@@ -1,7 +1,8 @@
 #include "synthfx/dsp/Spectral.h"
 
-#include "common/FftPlanner.h"
 #include "synthfx/core/Laws.h"
+
+#include <fftw3.h>
 
 #include <array>
 #include <map>
@@ -63,7 +64,7 @@ const Plans& getPlans (int32_t n, float* frame, float* spectrum)
     static std::map<int32_t, Plans> plans;
 
     const std::lock_guard lock (mutex);
-    shareFftPlanner();
+    fftwf_make_planner_thread_safe(); // the engine plans as well
     return plans.try_emplace (n, n, frame, spectrum).first->second;
 }
 } // namespace
