@@ -128,6 +128,22 @@ TEST (Module, EachInstanceShowsItsOwnUnit)
     EXPECT_EQ (free.text ("LfoRate"), "1.00 Hz");
 }
 
+TEST (Module, RefusesARowThatDoesNotStandWhereItsSlotCounts)
+{
+    struct Swapped : qvDSP
+    {
+        explicit Swapped (int first) : qvDSP (nullptr, nullptr)
+        {
+            const ParameterDescriptor table[] { { first, "A", "A", &types::percent, 0.0f },
+                                                { 1 - first, "B", "B", &types::percent, 0.0f } };
+            setParameterTable (table);
+        }
+    };
+
+    EXPECT_NO_THROW (Swapped (0));
+    EXPECT_THROW (Swapped (1), std::logic_error);
+}
+
 TEST (Module, SleepsOnceItsTailHasEnded)
 {
     Rig rig ("StereoPanTrim", { { "LeftLevel", 0.0f } });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <stdexcept>
 
 namespace Belvik::Qz4M
 {
@@ -27,7 +28,12 @@ void qvDSP::setParameterTable (const ParameterDescriptor* table, int64_t paramet
 
     for (int32_t slot = 0; slot < slots; ++slot)
     {
-        descriptors[size_t (slot)].index = slot;
+        auto& row = descriptors[size_t (slot)];
+
+        if (row.index != slot && row.index != ParameterDescriptor::wherever)
+            throw std::logic_error (std::string (row.id) + " does not stand at its place in the slot table");
+
+        row.index = slot;
 
         if (const auto* descriptor = getDescriptor (slot))
             qvDSP::setParameter (slot, descriptor->defaultValue);

@@ -45,19 +45,29 @@ private:
 
 struct ParameterDescriptor
 {
-    constexpr ParameterDescriptor (const char* slotId, const char* slotLabel, const qvParameterType* slotType,
-                                   float initial, const char* helpText = nullptr, int32_t slotFlags = 0,
-                                   uint32_t kind = 0)
-        : id (slotId), label (slotLabel), type (slotType), help (helpText), controlKind (int32_t (kind)),
+    /** A row of a slot table. It stands where the slot counts, or the module refuses the table. */
+    constexpr ParameterDescriptor (int32_t slot, const char* slotId, const char* slotLabel,
+                                   const qvParameterType* slotType, float initial, const char* helpText = nullptr,
+                                   int32_t slotFlags = 0, uint32_t kind = 0)
+        : id (slotId), label (slotLabel), type (slotType), help (helpText), index (slot), controlKind (int32_t (kind)),
           defaultValue (initial), flags (slotFlags)
     {
     }
+
+    /** Of a slot that no code asks for by name. */
+    constexpr ParameterDescriptor (const char* slotId, const char* slotLabel, const qvParameterType* slotType,
+                                   float initial)
+        : ParameterDescriptor (wherever, slotId, slotLabel, slotType, initial)
+    {
+    }
+
+    static constexpr int32_t wherever = -1;
 
     const char* id;
     const char* label;
     TypePointer type;
     const char* help;
-    int32_t index = 0;   ///< filled in when a module takes the table
+    int32_t index;       ///< of the slot
     int32_t controlKind; ///< a four-character code, or 0
     float defaultValue;
     int32_t flags;

@@ -48,17 +48,6 @@ const qvParameterTypeFloat decay { "%.1f %%", nullptr, 0.0f, 9.0f };
 const qvParameterTypeFloat filterPosition { "%.1f %%", nullptr, -100.0f, 100.0f };
 const qvParameterTypeFloat filterResonance { "%.1f %%", nullptr, 0.7f, 3.0f };
 
-const ParameterDescriptor table[] {
-    { "Mode", "Mode", &modeNames, 0.0f },
-    { "On", "On", &types::onOff, 0.0f },
-    { "Depth", "Depth", &types::percent, 0.0f },
-    { "Param1", "Param1", &echoTimes, 0.5f },
-    { "Param2", "Param2", &unused, 0.0f },
-    { "LPHP", "LP/HP", &filterPosition, 0.5f },
-    { "FilterResonance", "Resonance", &filterResonance, 0.0f },
-    { "Fader", "Fader", &types::percent, 1.0f },
-};
-
 enum class Start
 {
     atOnce,
@@ -139,6 +128,17 @@ float upperHalf (float depth) { return std::max (0.0f, 2.0f * depth - 1.0f); }
 DJDelay::DJDelay (qvDSP_Parent* parent, HostContext* hostContext)
     : StereoEffect (parent, hostContext), compressor (this, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { modeSlot, "Mode", "Mode", &modeNames, 0.0f },
+        { onSlot, "On", "On", &types::onOff, 0.0f },
+        { depthSlot, "Depth", "Depth", &types::percent, 0.0f },
+        { firstSlot, "Param1", "Param1", &echoTimes, 0.5f },
+        { secondSlot, "Param2", "Param2", &unused, 0.0f },
+        { filterSlot, "LPHP", "LP/HP", &filterPosition, 0.5f },
+        { resonanceSlot, "FilterResonance", "Resonance", &filterResonance, 0.0f },
+        { faderSlot, "Fader", "Fader", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (send, wet, dry, feedback, fader);
     compressor.setParameter (Compressor::thresholdSlot, 1.0f);

@@ -8,29 +8,28 @@ constexpr float longestSeconds = 4.0f;
 
 const qvParameterTypeString modes { "Mono|Stereo|Cross" };
 const Delay::qvParameterTypeDelayTime freeTime { "%.0f", 1.0f, 1000.0f * longestSeconds };
-
-const ParameterDescriptor delayTable[] {
-    { "Mode", "Mode", &modes, 0.0f, nullptr, 2 },
-    { "Sync", "Sync", &types::onOff, 1.0f },
-    { "Time", "Delay", &notes::delay, 0.3532f },
-    { "Feedback", "Feedback", &types::percent, 0.5f },
-    { "Ratio", "L/R Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
-    { "Width", "Width", &types::percent, 1.0f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
-    { "HighCut", "High Cut", &types::highCut, 1.0f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
 } // namespace
 
 Delay::Delay (qvDSP_Parent* parent, HostContext* hostContext)
-    : Delay (parent, hostContext, delayTable, int (std::size (delayTable)))
+    : Delay (parent, hostContext,
+             {
+                 { modeSlot, "Mode", "Mode", &modes, 0.0f, nullptr, 2 },
+                 { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+                 { timeSlot, "Time", "Delay", &notes::delay, 0.3532f },
+                 { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.5f },
+                 { ratioSlot, "Ratio", "L/R Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
+                 { widthSlot, "Width", "Width", &types::percent, 1.0f },
+                 { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f },
+                 { highCutSlot, "HighCut", "High Cut", &types::highCut, 1.0f },
+                 { "Mix", "Mix", &types::percent, 0.5f },
+             })
 {
 }
 
-Delay::Delay (qvDSP_Parent* parent, HostContext* hostContext, const ParameterDescriptor* table, int slots)
+Delay::Delay (qvDSP_Parent* parent, HostContext* hostContext, std::initializer_list<ParameterDescriptor> table)
     : StereoEcho (parent, hostContext, longestSeconds)
 {
-    setParameterTable (table, slots, slots);
+    setParameterTable (table.begin(), int64_t (table.size()), int64_t (table.size()));
     addFadeGlides ({ &dry, &wet, &leftFeedback, &rightFeedback, &narrowing });
 }
 
@@ -96,21 +95,6 @@ namespace
 {
 const auto envelopeTime = secondsRange (0.01f, 1.0f);
 
-const ParameterDescriptor dynamicDelayTable[] {
-    { "Mode", "Mode", &modes, 0.0f },
-    { "Sync", "Sync", &types::onOff, 1.0f },
-    { "Time", "Delay", &notes::delay, 0.3532f },
-    { "Feedback", "Feedback", &types::percent, 0.5f },
-    { "Ratio", "Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
-    { "Width", "Width", &types::percent, 1.0f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
-    { "HighCut", "High Cut", &types::highCut, 1.0f },
-    { "EnvFbk", "Env > Fbk", &types::biPercent, 0.25f },
-    { "EnvMix", "Env > Mix", &types::biPercent, 0.0f },
-    { "EnvRate", "Env Rate", &envelopeTime, 0.5f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 /** Below the middle a gain that falls from 1 with the level; above it one that rises to 1. */
 struct LevelResponse
 {
@@ -126,7 +110,21 @@ struct LevelResponse
 } // namespace
 
 DynamicDelay::DynamicDelay (qvDSP_Parent* parent, HostContext* hostContext)
-    : Delay (parent, hostContext, dynamicDelayTable, int (std::size (dynamicDelayTable)))
+    : Delay (parent, hostContext,
+             {
+                 { modeSlot, "Mode", "Mode", &modes, 0.0f },
+                 { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+                 { timeSlot, "Time", "Delay", &notes::delay, 0.3532f },
+                 { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.5f },
+                 { ratioSlot, "Ratio", "Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
+                 { widthSlot, "Width", "Width", &types::percent, 1.0f },
+                 { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f },
+                 { highCutSlot, "HighCut", "High Cut", &types::highCut, 1.0f },
+                 { envToFeedbackSlot, "EnvFbk", "Env > Fbk", &types::biPercent, 0.25f },
+                 { envToMixSlot, "EnvMix", "Env > Mix", &types::biPercent, 0.0f },
+                 { envRateSlot, "EnvRate", "Env Rate", &envelopeTime, 0.5f },
+                 { "Mix", "Mix", &types::percent, 0.5f },
+             })
 {
 }
 

@@ -31,7 +31,7 @@ protected:
         highCutSlot
     };
 
-    Delay (qvDSP_Parent*, HostContext*, const ParameterDescriptor* table, int slots);
+    Delay (qvDSP_Parent*, HostContext*, std::initializer_list<ParameterDescriptor> table);
 
     void reset() override;
     void apply (int slot, float v) override;

@@ -10,26 +10,6 @@ const qvParameterTypeNumberList notesPerBeat {
       0.333333f, 0.25f }
 };
 const qvParameterTypeSquared freeTime { "%.0f", "ms", 1.0f, 1000.0f };
-
-const ParameterDescriptor diffuserTable[] {
-    { "Mix", "Mix", &types::percent, 0.4f },
-    { "Delay", "Time", &notesPerBeat, 0.4f },
-    { "Fdbk", "Feedback", &types::percent, 0.5f },
-    { "HiDamp", "High Damp", &types::percent, 0.35f },
-    { "Diffusion", "Diffusion", &types::percent, 0.4f },
-};
-
-const ParameterDescriptor secondDiffuserTable[] {
-    { "Mix", "Mix", &types::percent, 0.4f },
-    { "Delay", "Delay", &notesPerBeat, 0.4f },
-    { "Fdbk", "Feedback", &types::percent, 0.5f },
-    { "HiDamp", "High Damp", &types::percent, 0.35f },
-    { "Diffusion", "Diffusion", &types::percent, 0.4f },
-    { "Sync", "Sync", &types::onOff, 1.0f },
-    { "LoCut", "Low Cut", &types::lowCut, 0.0f },
-    { "Pan", "Pan", &types::biPercent, 0.5f },
-    { "Width", "Width", &types::percent, 1.0f },
-};
 } // namespace
 
 DiffusingEcho::DiffusingEcho (qvDSP_Parent* parent, HostContext* hostContext, float secondsOfLine, Stereo fadeWeights)
@@ -133,7 +113,15 @@ void DiffusingEcho::renderEchoes (Block block, Place&& place)
 DiffuserDelay::DiffuserDelay (qvDSP_Parent* parent, HostContext* hostContext)
     : DiffusingEcho (parent, hostContext, 6.01f, Stereo { 1.3f, 0.7f })
 {
-    setParameterTable (diffuserTable);
+    static const ParameterDescriptor table[] {
+        { mixSlot, "Mix", "Mix", &types::percent, 0.4f },
+        { timeSlot, "Delay", "Time", &notesPerBeat, 0.4f },
+        { feedbackSlot, "Fdbk", "Feedback", &types::percent, 0.5f },
+        { dampSlot, "HiDamp", "High Damp", &types::percent, 0.35f },
+        { diffusionSlot, "Diffusion", "Diffusion", &types::percent, 0.4f },
+    };
+
+    setParameterTable (table);
 }
 
 void DiffuserDelay::render (Block block)
@@ -145,7 +133,19 @@ void DiffuserDelay::render (Block block)
 DiffusorDelayMKII::DiffusorDelayMKII (qvDSP_Parent* parent, HostContext* hostContext)
     : DiffusingEcho (parent, hostContext, 1.51f, both (1.0f))
 {
-    setParameterTable (secondDiffuserTable);
+    static const ParameterDescriptor table[] {
+        { mixSlot, "Mix", "Mix", &types::percent, 0.4f },
+        { timeSlot, "Delay", "Delay", &notesPerBeat, 0.4f },
+        { feedbackSlot, "Fdbk", "Feedback", &types::percent, 0.5f },
+        { dampSlot, "HiDamp", "High Damp", &types::percent, 0.35f },
+        { diffusionSlot, "Diffusion", "Diffusion", &types::percent, 0.4f },
+        { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+        { lowCutSlot, "LoCut", "Low Cut", &types::lowCut, 0.0f },
+        { panSlot, "Pan", "Pan", &types::biPercent, 0.5f },
+        { widthSlot, "Width", "Width", &types::percent, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (leftGain, rightGain, width);
 }
 

@@ -56,6 +56,8 @@ private:
 
     static constexpr int tapCount = 8;
 
+    static int slotOf (int tap, SlotOfTap which) { return firstTapSlot + tap * slotsPerTap + which; }
+
     /** A read point that eases over to a new delay. */
     struct Reader
     {

@@ -9,23 +9,23 @@ const qvParameterTypeNumberList syncedTime {
 };
 const FinalDelay::ParameterInfoDelayTime freeTime { "%.0f", 1.0f, 4000.0f, 0.5f };
 const auto resonanceFrequency = hertzRange (100.0f, 10000.0f);
-
-const ParameterDescriptor table[] {
-    { "Time", "Time", &syncedTime, 0.44f },
-    { "Sync", "Sync", &types::onOff, 1.0f },
-    { "Ratio", "L/R Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
-    { "Feedback", "Feedback", &types::percent, 0.4f },
-    { "FdbkFilterFreq", "Fdbk Damp", &types::highCut, 1.0f },
-    { "FdbkFilterReso", "Fdbk Reso", &types::percent, 0.0f },
-    { "FdbkResoFreq", "Fdbk Reso Freq", &resonanceFrequency, 0.5f },
-    { "LowCut", "HPF", &types::lowCut, 0.0f },
-    { "Width", "Width", &types::percent, 1.0f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
 } // namespace
 
 FinalDelay::FinalDelay (qvDSP_Parent* parent, HostContext* hostContext) : StereoEcho (parent, hostContext, 4.0f)
 {
+    static const ParameterDescriptor table[] {
+        { timeSlot, "Time", "Time", &syncedTime, 0.44f },
+        { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+        { ratioSlot, "Ratio", "L/R Ratio", &types::delayRatio, 0.5f, "Balance of left and right delay times" },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.4f },
+        { dampSlot, "FdbkFilterFreq", "Fdbk Damp", &types::highCut, 1.0f },
+        { resonanceSlot, "FdbkFilterReso", "Fdbk Reso", &types::percent, 0.0f },
+        { resonanceFreqSlot, "FdbkResoFreq", "Fdbk Reso Freq", &resonanceFrequency, 0.5f },
+        { lowCutSlot, "LowCut", "HPF", &types::lowCut, 0.0f },
+        { widthSlot, "Width", "Width", &types::percent, 1.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, leftWet, rightWet, feedback, narrowing);
 }

@@ -23,28 +23,6 @@ const qvParameterTypeString scaleNames { "Off|1 semi|2 semi|Major|Minor|Fifths|O
 const qvParameterTypeSquared longDelay { "%.0f", "ms", 0.0f, 4000.0f };
 const qvParameterTypeSquared shortDelay { "%.0f", "ms", 0.0f, 2000.0f };
 
-const ParameterDescriptor table[] {
-    { "RateSync", "Sync", &types::onOff, 0.0f },
-    { "Rate", "Rate", &grainRate, 0.5f },
-    { "Length", "Length", &overlap, 0.5f },
-    { "Attack", "Attack", &types::percent, 0.5f },
-    { "Direction", "Direction", &directions, 0.0f },
-    { "Probability", "Probability", &types::percent, 1.0f },
-    { "RandomPan", "Random Pan", &types::percent, 0.0f },
-    { "Pitch", "Pitch", &semitones, 0.5f },
-    { "RandomPitch", "Random Pitch", &finePercent, 0.0f },
-    { "PitchQuantize", "Pitch Quantize", &scaleNames, 0.0f },
-    { "DelaySync", "Sync", &types::onOff, 0.0f },
-    { "Delay", "Delay", &longDelay, 0.0f },
-    { "RandomDelay", "Random Delay", &shortDelay, 0.0f },
-    { "AltDelay", "Alternating Delay", &shortDelay, 0.0f },
-    { "Feedback", "Feedback", &types::percent, 0.0f },
-    { "FeedbackDelay", "Feedback Delay", &longDelay, 0.0f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
-    { "HighCut", "High Cut", &types::highCut, 1.0f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
-
 constexpr float mostFeedback = 0.99f;
 
 /** What the semitones from -12 to 12 become. */
@@ -78,6 +56,28 @@ inline Stereo GrainCloud::Grain::next (const LongRing<Stereo>& history)
 
 GrainCloud::GrainCloud (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { rateSyncSlot, "RateSync", "Sync", &types::onOff, 0.0f },
+        { rateSlot, "Rate", "Rate", &grainRate, 0.5f },
+        { lengthSlot, "Length", "Length", &overlap, 0.5f },
+        { attackSlot, "Attack", "Attack", &types::percent, 0.5f },
+        { directionSlot, "Direction", "Direction", &directions, 0.0f },
+        { probabilitySlot, "Probability", "Probability", &types::percent, 1.0f },
+        { randomPanSlot, "RandomPan", "Random Pan", &types::percent, 0.0f },
+        { pitchSlot, "Pitch", "Pitch", &semitones, 0.5f },
+        { randomPitchSlot, "RandomPitch", "Random Pitch", &finePercent, 0.0f },
+        { quantizeSlot, "PitchQuantize", "Pitch Quantize", &scaleNames, 0.0f },
+        { delaySyncSlot, "DelaySync", "Sync", &types::onOff, 0.0f },
+        { delaySlot, "Delay", "Delay", &longDelay, 0.0f },
+        { randomDelaySlot, "RandomDelay", "Random Delay", &shortDelay, 0.0f },
+        { alternatingDelaySlot, "AltDelay", "Alternating Delay", &shortDelay, 0.0f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.0f },
+        { feedbackDelaySlot, "FeedbackDelay", "Feedback Delay", &longDelay, 0.0f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f },
+        { highCutSlot, "HighCut", "High Cut", &types::highCut, 1.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet);
 }

@@ -24,23 +24,23 @@ const HalfSpeed::qvParameterTypeFilterHP_withOff highPass { "Hz",     nullptr, 2
                                                             20000.0f, "Off",   [] (float v) { return v <= 0.0f; } };
 const HalfSpeed::qvParameterTypeFilterLP_withOff lowPass { "Hz",     nullptr, 20.0f,
                                                            20000.0f, "Off",   [] (float v) { return v >= 1.0f; } };
-
-const ParameterDescriptor table[] {
-    { "On", "On", &types::onOff, 1.0f },
-    { "LoopLength", "LoopLength", &loops, 0.77f },
-    { "Mode", "Mode", &lags, 0.5f },
-    { "FadeInTime", "Fade In", &fades, 0.0f },
-    { "FadeOutTime", "Fade Out", &fades, 0.0f },
-    { "Smooth", "Loop Fade", &loopFade, 0.3f },
-    { "HPF", "HPF", &highPass, 0.0f },
-    { "LPF", "LPF", &lowPass, 1.0f },
-    { "Band", "Band", &types::onOff, 0.0f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
 } // namespace
 
 HalfSpeed::HalfSpeed (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { onSlot, "On", "On", &types::onOff, 1.0f },
+        { loopSlot, "LoopLength", "LoopLength", &loops, 0.77f },
+        { modeSlot, "Mode", "Mode", &lags, 0.5f },
+        { fadeInSlot, "FadeInTime", "Fade In", &fades, 0.0f },
+        { fadeOutSlot, "FadeOutTime", "Fade Out", &fades, 0.0f },
+        { loopFadeSlot, "Smooth", "Loop Fade", &loopFade, 0.3f },
+        { highPassSlot, "HPF", "HPF", &highPass, 0.0f },
+        { lowPassSlot, "LPF", "LPF", &lowPass, 1.0f },
+        { bandSlot, "Band", "Band", &types::onOff, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet, belowGain, aboveGain);
 }

@@ -18,38 +18,6 @@ const qvParameterTypeString presetNames {
     "Out|House Pattern|Gallop Cloud|Three Fast|Three Slow|Three Early|Three Swung"
 };
 
-const ParameterDescriptor table[] {
-    { "Sync", "Sync", &types::onOff, 1.0f },
-    { "Delay", "Delay", &syncedTime, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.5f },
-    { "From", "From", &sources, 1.0f },
-    { "To", "To", &destinations, 0.0f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
-    { "HighCut", "High Cut", &types::highCut, 1.0f },
-    { "Mix", "Mix", &types::percent, 0.25f },
-    { "Tap1", "Tap 1", &types::onOff, 1.0f },
-    { "Tap1Delay", "Tap 1 Delay", &types::percent, 0.25f },
-    { "Tap1Level", "Tap 1 Level", &types::dB0, 1.0f },
-    { "Tap1Pan", "Tap 1 Pan", &types::pan, 0.5f },
-    { "Tap2", "Tap 2", &types::onOff, 1.0f },
-    { "Tap2Delay", "Tap 2 Delay", &types::percent, 0.375f },
-    { "Tap2Level", "Tap 2 Level", &types::dB0, 1.0f },
-    { "Tap2Pan", "Tap 2 Pan", &types::pan, 0.5f },
-    { "Tap3", "Tap 3", &types::onOff, 1.0f },
-    { "Tap3Delay", "Tap 3 Delay", &types::percent, 0.625f },
-    { "Tap3Level", "Tap 3 Level", &types::dB0, 1.0f },
-    { "Tap3Pan", "Tap 3 Pan", &types::pan, 0.0f },
-    { "Tap4", "Tap 4", &types::onOff, 1.0f },
-    { "Tap4Delay", "Tap 4 Delay", &types::percent, 0.75f },
-    { "Tap4Level", "Tap 4 Level", &types::dB0, 1.0f },
-    { "Tap4Pan", "Tap 4 Pan", &types::pan, 1.0f },
-    { "Tap5", "Tap 5", &types::onOff, 1.0f },
-    { "Tap5Delay", "Tap 5 Delay", &types::percent, 1.0f },
-    { "Tap5Level", "Tap 5 Level", &types::dB0, 1.0f },
-    { "Tap5Pan", "Tap 5 Pan", &types::pan, 0.5f },
-    { "Preset", "Preset", &presetNames, 0.0f },
-};
-
 // clang-format off
 constexpr float presets[][20] {
     { 1, 0.25f, 1, 0.5f,  1, 0.375f, 1, 0.5f,  1, 0.625f, 1, 0,  1, 0.75f, 1, 1,  1, 1, 1, 0.5f },
@@ -109,6 +77,38 @@ float MultiTapDelay::qvParameterTypeDelay::textToValue (const char* text, float 
 MultiTapDelay::MultiTapDelay (qvDSP_Parent* parent, HostContext* hostContext, bool divisionSync)
     : StereoEffect (parent, hostContext), syncsToNotes (divisionSync)
 {
+    static const ParameterDescriptor table[] {
+        { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+        { timeSlot, "Delay", "Delay", &syncedTime, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.5f },
+        { fromSlot, "From", "From", &sources, 1.0f },
+        { toSlot, "To", "To", &destinations, 0.0f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f },
+        { highCutSlot, "HighCut", "High Cut", &types::highCut, 1.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.25f },
+        { slotOf (0, tapOn), "Tap1", "Tap 1", &types::onOff, 1.0f },
+        { slotOf (0, tapDelay), "Tap1Delay", "Tap 1 Delay", &types::percent, 0.25f },
+        { slotOf (0, tapLevel), "Tap1Level", "Tap 1 Level", &types::dB0, 1.0f },
+        { slotOf (0, tapPan), "Tap1Pan", "Tap 1 Pan", &types::pan, 0.5f },
+        { slotOf (1, tapOn), "Tap2", "Tap 2", &types::onOff, 1.0f },
+        { slotOf (1, tapDelay), "Tap2Delay", "Tap 2 Delay", &types::percent, 0.375f },
+        { slotOf (1, tapLevel), "Tap2Level", "Tap 2 Level", &types::dB0, 1.0f },
+        { slotOf (1, tapPan), "Tap2Pan", "Tap 2 Pan", &types::pan, 0.5f },
+        { slotOf (2, tapOn), "Tap3", "Tap 3", &types::onOff, 1.0f },
+        { slotOf (2, tapDelay), "Tap3Delay", "Tap 3 Delay", &types::percent, 0.625f },
+        { slotOf (2, tapLevel), "Tap3Level", "Tap 3 Level", &types::dB0, 1.0f },
+        { slotOf (2, tapPan), "Tap3Pan", "Tap 3 Pan", &types::pan, 0.0f },
+        { slotOf (3, tapOn), "Tap4", "Tap 4", &types::onOff, 1.0f },
+        { slotOf (3, tapDelay), "Tap4Delay", "Tap 4 Delay", &types::percent, 0.75f },
+        { slotOf (3, tapLevel), "Tap4Level", "Tap 4 Level", &types::dB0, 1.0f },
+        { slotOf (3, tapPan), "Tap4Pan", "Tap 4 Pan", &types::pan, 1.0f },
+        { slotOf (4, tapOn), "Tap5", "Tap 5", &types::onOff, 1.0f },
+        { slotOf (4, tapDelay), "Tap5Delay", "Tap 5 Delay", &types::percent, 1.0f },
+        { slotOf (4, tapLevel), "Tap5Level", "Tap 5 Level", &types::dB0, 1.0f },
+        { slotOf (4, tapPan), "Tap5Pan", "Tap 5 Pan", &types::pan, 0.5f },
+        { presetSlot, "Preset", "Preset", &presetNames, 0.0f },
+    };
+
     setParameterTable (table, presetSlot);
     addGlides (dry, feedback, fadeIn);
     updateTypes();

@@ -14,23 +14,23 @@ const qvParameterTypeNumberList stepCounts { "2|3|4|5|6|7|8|10|12|14|16|20|24|28
                                              { 2, 3, 4, 5, 6, 7, 8, 10, 12, 14, 16, 20, 24, 28, 32, 40, 48, 56, 64 } };
 const auto decayTime = secondsRange (0.05f, 100.0f);
 const qvParameterTypeFloat freezeVolume { "%.1f", "dB", -12.0f, 6.0f };
-
-const ParameterDescriptor table[] {
-    { "IntervalLength", "Interval", &syncedInterval, 0.5f },
-    { "Sync", "Sync", &types::onOff, 1.0f },
-    { "NumSteps", "Steps", &stepCounts, 0.18f },
-    { "Width", "Pan Mod", &types::percent, 0.0f },
-    { "Length", "Step Length", &types::percent, 1.0f },
-    { "Sweep", "Pitch Mod", &types::biPercent, 0.5f },
-    { "Freeze", "Freeze", &types::onOff, 0.0f },
-    { "Decay", "Freeze Decay", &decayTime, 0.65f },
-    { "FreezeVol", "Freeze Vol", &freezeVolume, 0.6f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
 } // namespace
 
 Stutter::Stutter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { intervalSlot, "IntervalLength", "Interval", &syncedInterval, 0.5f },
+        { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+        { stepsSlot, "NumSteps", "Steps", &stepCounts, 0.18f },
+        { panSlot, "Width", "Pan Mod", &types::percent, 0.0f },
+        { lengthSlot, "Length", "Step Length", &types::percent, 1.0f },
+        { pitchSlot, "Sweep", "Pitch Mod", &types::biPercent, 0.5f },
+        { freezeSlot, "Freeze", "Freeze", &types::onOff, 0.0f },
+        { decaySlot, "Decay", "Freeze Decay", &decayTime, 0.65f },
+        { freezeVolumeSlot, "FreezeVol", "Freeze Vol", &freezeVolume, 0.6f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet);
 }

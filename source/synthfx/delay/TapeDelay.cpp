@@ -14,43 +14,6 @@ const auto lowCut = hertzRange (20.0f, 2000.0f);
 const auto highCut = hertzRange (1000.0f, 16000.0f);
 const auto flutterRate = hertzRange (10.0f, 1000.0f);
 
-const ParameterDescriptor table[] {
-    { "Sync", "Sync", &types::onOff, 0.0f },
-    { "Time", "Delay", &freeTime, 0.25f },
-    { "Speed", "Tape Speed", &inchesPerSecond, 1.0f },
-    { "Input", "Tape Input", &types::dB12, 0.5f },
-    { "Output", "Tape Output", &types::dB12, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.5f },
-    { "Highpass", "Low Cut", &lowCut, 0.5f },
-    { "Lowpass", "High Cut", &highCut, 0.75f },
-    { "FlutRate", "Flutter Rate", &flutterRate, 0.5f },
-    { "Flutter", "Flutter Depth", &types::percent, 0.5f },
-    { "WowRate", "Wow Rate", &wowRate, 0.5f },
-    { "Wow", "Wow Depth", &types::percent, 0.0f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-    { "On1", "Tap 1", &types::onOff, 0.0f },
-    { "Del1", "Tap 1 Delay", &types::percent, 0.25f },
-    { "Mix1", "Tap 1 Mix", &types::dB0, 1.0f },
-    { "Pan1", "Tap 1 Pan", &types::pan, 0.5f },
-    { "Fbk1", "Tap 1 Feedback", &types::biPercent, 0.5f },
-    { "On2", "Tap 2", &types::onOff, 0.0f },
-    { "Del2", "Tap 2 Delay", &types::percent, 0.5f },
-    { "Mix2", "Tap 2 Mix", &types::dB0, 1.0f },
-    { "Pan2", "Tap 2 Pan", &types::pan, 0.5f },
-    { "Fbk2", "Tap 2 Feedback", &types::biPercent, 0.5f },
-    { "On3", "Tap 3", &types::onOff, 0.0f },
-    { "Del3", "Tap 3 Delay", &types::percent, 0.75f },
-    { "Mix3", "Tap 3 Mix", &types::dB0, 1.0f },
-    { "Pan3", "Tap 3 Pan", &types::pan, 0.5f },
-    { "Fbk3", "Tap 3 Feedback", &types::biPercent, 0.5f },
-    { "On4", "Tap 4", &types::onOff, 1.0f },
-    { "Del4", "Tap 4 Delay", &types::percent, 1.0f },
-    { "Mix4", "Tap 4 Mix", &types::dB0, 1.0f },
-    { "Pan4", "Tap 4 Pan", &types::pan, 0.5f },
-    { "Fbk4", "Tap 4 Feedback", &types::biPercent, 1.0f },
-    { "Preset", "Preset", &presetNames, 0.0f },
-};
-
 // clang-format off
 constexpr float presets[][20] {
     { 0, 0.25f, 1, 0.5f, 0.5f,  0, 0.5f, 1, 0.5f, 0.5f,  0, 0.75f, 1, 0.5f, 0.5f,  1, 1, 1, 0.5f, 1 },
@@ -72,6 +35,43 @@ float saturate (float x)
 TapeDelay::TapeDelay (qvDSP_Parent* parent, HostContext* hostContext, bool decibelMix)
     : StereoEffect (parent, hostContext), mixIsInDecibels (decibelMix)
 {
+    static const ParameterDescriptor table[] {
+        { syncSlot, "Sync", "Sync", &types::onOff, 0.0f },
+        { timeSlot, "Time", "Delay", &freeTime, 0.25f },
+        { speedSlot, "Speed", "Tape Speed", &inchesPerSecond, 1.0f },
+        { inputSlot, "Input", "Tape Input", &types::dB12, 0.5f },
+        { outputSlot, "Output", "Tape Output", &types::dB12, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.5f },
+        { lowCutSlot, "Highpass", "Low Cut", &lowCut, 0.5f },
+        { highCutSlot, "Lowpass", "High Cut", &highCut, 0.75f },
+        { flutterRateSlot, "FlutRate", "Flutter Rate", &flutterRate, 0.5f },
+        { flutterSlot, "Flutter", "Flutter Depth", &types::percent, 0.5f },
+        { wowRateSlot, "WowRate", "Wow Rate", &wowRate, 0.5f },
+        { wowSlot, "Wow", "Wow Depth", &types::percent, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+        { slotOf (0, headOn), "On1", "Tap 1", &types::onOff, 0.0f },
+        { slotOf (0, headDelay), "Del1", "Tap 1 Delay", &types::percent, 0.25f },
+        { slotOf (0, headMix), "Mix1", "Tap 1 Mix", &types::dB0, 1.0f },
+        { slotOf (0, headPan), "Pan1", "Tap 1 Pan", &types::pan, 0.5f },
+        { slotOf (0, headFeedback), "Fbk1", "Tap 1 Feedback", &types::biPercent, 0.5f },
+        { slotOf (1, headOn), "On2", "Tap 2", &types::onOff, 0.0f },
+        { slotOf (1, headDelay), "Del2", "Tap 2 Delay", &types::percent, 0.5f },
+        { slotOf (1, headMix), "Mix2", "Tap 2 Mix", &types::dB0, 1.0f },
+        { slotOf (1, headPan), "Pan2", "Tap 2 Pan", &types::pan, 0.5f },
+        { slotOf (1, headFeedback), "Fbk2", "Tap 2 Feedback", &types::biPercent, 0.5f },
+        { slotOf (2, headOn), "On3", "Tap 3", &types::onOff, 0.0f },
+        { slotOf (2, headDelay), "Del3", "Tap 3 Delay", &types::percent, 0.75f },
+        { slotOf (2, headMix), "Mix3", "Tap 3 Mix", &types::dB0, 1.0f },
+        { slotOf (2, headPan), "Pan3", "Tap 3 Pan", &types::pan, 0.5f },
+        { slotOf (2, headFeedback), "Fbk3", "Tap 3 Feedback", &types::biPercent, 0.5f },
+        { slotOf (3, headOn), "On4", "Tap 4", &types::onOff, 1.0f },
+        { slotOf (3, headDelay), "Del4", "Tap 4 Delay", &types::percent, 1.0f },
+        { slotOf (3, headMix), "Mix4", "Tap 4 Mix", &types::dB0, 1.0f },
+        { slotOf (3, headPan), "Pan4", "Tap 4 Pan", &types::pan, 0.5f },
+        { slotOf (3, headFeedback), "Fbk4", "Tap 4 Feedback", &types::biPercent, 1.0f },
+        { presetSlot, "Preset", "Preset", &presetNames, 0.0f },
+    };
+
     setParameterTable (table, presetSlot);
     addGlides (speed, input, dry);
 

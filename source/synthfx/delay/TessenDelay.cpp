@@ -7,18 +7,21 @@ namespace
 constexpr float longestSeconds = 12.0f;
 
 const TessenDelay::ParameterInfoDelayTime freeTime { "%.0f", 1.0f, 1000.0f * longestSeconds, 0.5f };
-
-const ParameterDescriptor table[] {
-    { "Mode", "Ping-Pong", &types::onOff, 1.0f },   { "Sync", "Sync", &types::onOff, 1.0f },
-    { "Time", "Delay", &notes::echo, 0.44f },       { "Feedback", "Feedback", &types::percent, 0.4f },
-    { "LowCut", "Low Cut", &types::percent, 0.1f }, { "HighCut", "High Cut", &types::percent, 0.7f },
-    { "Mix", "Mix", &types::percent, 0.0f },
-};
 } // namespace
 
 TessenDelay::TessenDelay (qvDSP_Parent* parent, HostContext* hostContext)
     : StereoEcho (parent, hostContext, longestSeconds)
 {
+    static const ParameterDescriptor table[] {
+        { modeSlot, "Mode", "Ping-Pong", &types::onOff, 1.0f },
+        { syncSlot, "Sync", "Sync", &types::onOff, 1.0f },
+        { timeSlot, "Time", "Delay", &notes::echo, 0.44f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.4f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::percent, 0.1f },
+        { highCutSlot, "HighCut", "High Cut", &types::percent, 0.7f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.0f },
+    };
+
     setParameterTable (table);
     addFadeGlides ({ &dry, &wet, &feedback, &narrowing });
 }

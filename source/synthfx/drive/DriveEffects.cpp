@@ -17,18 +17,18 @@ Stereo tame (Stereo x) { return 2.0f * softSaturate (0.5f * x); }
 
 const qvParameterTypeFloat tubeDrive { "%.1f", "dB", 0.0f, 36.0f };
 const auto clipLevel = decibelRange (-24.0f, 0.0f);
-
-const ParameterDescriptor tubeDriveTable[] {
-    { "Drive", "Drive", &tubeDrive, 0.25f },
-    { "Headroom", "Headroom", &clipLevel, 1.0f },
-    { "Saturation", "Saturation", &types::percent, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-};
 } // namespace
 
 TubeDrive::TubeDrive (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (tubeDriveTable);
+    static const ParameterDescriptor table[] {
+        { driveSlot, "Drive", "Drive", &tubeDrive, 0.25f },
+        { headroomSlot, "Headroom", "Headroom", &clipLevel, 1.0f },
+        { saturationSlot, "Saturation", "Saturation", &types::percent, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (input, saturation, output);
 }
 
@@ -77,23 +77,23 @@ Stereo distort (int curve, Stereo x)
 
 const qvParameterTypeString curves { "Soft|Hard|Tube|Fold|Rectify" };
 const qvParameterTypeFloat distortionDrive { "%.1f", "dB", 0.0f, 48.0f };
-
-const ParameterDescriptor distortionTable[] {
-    { "Mode", "Mode", &curves, 0.0f },
-    { "Drive", "Drive", &distortionDrive, 0.25f },
-    { "Bias", "Bias", &types::biPercent, 0.5f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
-    { "HighCut", "High Cut", &types::highCut, 1.0f },
-    { "Tone", "Tone", &types::biPercent, 0.5f },
-    { "PostCut", "Post Cut", &types::highCut, 1.0f },
-    { "Output", "Output", &types::output, 0.5f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
 } // namespace
 
 Distortion::Distortion (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (distortionTable);
+    static const ParameterDescriptor table[] {
+        { modeSlot, "Mode", "Mode", &curves, 0.0f },
+        { driveSlot, "Drive", "Drive", &distortionDrive, 0.25f },
+        { biasSlot, "Bias", "Bias", &types::biPercent, 0.5f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f },
+        { highCutSlot, "HighCut", "High Cut", &types::highCut, 1.0f },
+        { toneSlot, "Tone", "Tone", &types::biPercent, 0.5f },
+        { postCutSlot, "PostCut", "Post Cut", &types::highCut, 1.0f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (drive, bias, bass, treble, mix);
 }
 
@@ -133,18 +133,22 @@ namespace
 {
 const qvParameterTypeFloat diodeDrive { "%.1f", "dB", 0.0f, 40.0f };
 const auto lowPassCutoff = hertzRange (200.0f, 20000.0f);
-
-const ParameterDescriptor diodeClipTable[] {
-    { "Drive", "Drive", &diodeDrive, 0.25f },          { "Threshold", "Threshold", &clipLevel, 0.7f },
-    { "Hardness", "Hardness", &types::percent, 0.5f }, { "Symmetry", "Symmetry", &types::biPercent, 0.5f },
-    { "Cutoff", "Cutoff", &lowPassCutoff, 1.0f },      { "Resonance", "Resonance", &types::percent, 0.0f },
-    { "Output", "Output", &types::output, 0.5f },      { "Mix", "Mix", &types::percent, 1.0f },
-};
 } // namespace
 
 DiodeClip::DiodeClip (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (diodeClipTable);
+    static const ParameterDescriptor table[] {
+        { driveSlot, "Drive", "Drive", &diodeDrive, 0.25f },
+        { thresholdSlot, "Threshold", "Threshold", &clipLevel, 0.7f },
+        { hardnessSlot, "Hardness", "Hardness", &types::percent, 0.5f },
+        { symmetrySlot, "Symmetry", "Symmetry", &types::biPercent, 0.5f },
+        { cutoffSlot, "Cutoff", "Cutoff", &lowPassCutoff, 1.0f },
+        { resonanceSlot, "Resonance", "Resonance", &types::percent, 0.0f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (drive, output, mix);
 }
 
@@ -188,22 +192,19 @@ void DiodeClip::render (Block block)
 }
 
 //==============================================================================
-namespace
-{
-const ParameterDescriptor enhancerTable[] {
-    { "LowFreq", "Low Freq", &types::eqLow, 0.4f },
-    { "LowAmount", "Low Amount", &types::percent, 0.0f },
-    { "HighFreq", "High Freq", &types::highCut, 0.4f },
-    { "HighAmount", "High Amount", &types::percent, 0.0f },
-    { "Harmonics", "Harmonics", &types::percent, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
-} // namespace
-
 Enhancer::Enhancer (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (enhancerTable);
+    static const ParameterDescriptor table[] {
+        { lowFreqSlot, "LowFreq", "Low Freq", &types::eqLow, 0.4f },
+        { lowAmountSlot, "LowAmount", "Low Amount", &types::percent, 0.0f },
+        { highFreqSlot, "HighFreq", "High Freq", &types::highCut, 0.4f },
+        { highAmountSlot, "HighAmount", "High Amount", &types::percent, 0.0f },
+        { harmonicsSlot, "Harmonics", "Harmonics", &types::percent, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (lowAmount, highAmount, harmonics, output, mix);
 }
 
@@ -239,31 +240,31 @@ const auto decimatorRelease = secondsRange (0.005f, 2.0f);
 const qvParameterTypeFloat bits { "%.1f", nullptr, 1.0f, 16.0f };
 const qvParameterTypeFloat stereoPhase { "%.0f", "deg", 0.0f, 180.0f };
 const qvParameterTypeString lfoWaves { "Sine|Tri|Saw|Square" };
-
-const ParameterDescriptor decimatorTable[] {
-    { "Rate", "Rate", &holdRate, 1.0f },
-    { "Bits", "Bits", &bits, 1.0f },
-    { "Jitter", "Jitter", &types::percent, 0.0f },
-    { "PreFilter", "Pre Filter", &types::onOff, 0.0f },
-    { "PostFilter", "Post Filter", &types::onOff, 0.0f },
-    { "Cutoff", "Cutoff", &lowPassCutoff, 1.0f },
-    { "Resonance", "Resonance", &types::percent, 0.0f },
-    { "LFOWave", "LFO Wave", &lfoWaves, 0.0f },
-    { "LfoSync", "LFO Sync", &types::onOff, 0.0f },
-    { "LfoRate", "LFO Rate", &types::lfoRate, 0.5f },
-    { "LFORate", "LFO > Rate", &types::biPercent, 0.5f },
-    { "LFOCutoff", "LFO > Cutoff", &types::biPercent, 0.5f },
-    { "EnvRate", "Env > Rate", &types::biPercent, 0.5f },
-    { "EnvRelease", "Env Release", &decimatorRelease, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-    { "LFOStereo", "LFO Stereo", &stereoPhase, 0.0f },
-};
 } // namespace
 
 Decimator::Decimator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (decimatorTable, 16);
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &holdRate, 1.0f },
+        { bitsSlot, "Bits", "Bits", &bits, 1.0f },
+        { jitterSlot, "Jitter", "Jitter", &types::percent, 0.0f },
+        { preFilterSlot, "PreFilter", "Pre Filter", &types::onOff, 0.0f },
+        { postFilterSlot, "PostFilter", "Post Filter", &types::onOff, 0.0f },
+        { cutoffSlot, "Cutoff", "Cutoff", &lowPassCutoff, 1.0f },
+        { resonanceSlot, "Resonance", "Resonance", &types::percent, 0.0f },
+        { lfoWaveSlot, "LFOWave", "LFO Wave", &lfoWaves, 0.0f },
+        { lfoSyncSlot, "LfoSync", "LFO Sync", &types::onOff, 0.0f },
+        { lfoRateSlot, "LfoRate", "LFO Rate", &types::lfoRate, 0.5f },
+        { lfoToRateSlot, "LFORate", "LFO > Rate", &types::biPercent, 0.5f },
+        { lfoToCutoffSlot, "LFOCutoff", "LFO > Cutoff", &types::biPercent, 0.5f },
+        { envToRateSlot, "EnvRate", "Env > Rate", &types::biPercent, 0.5f },
+        { envReleaseSlot, "EnvRelease", "Env Release", &decimatorRelease, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+        { lfoStereoSlot, "LFOStereo", "LFO Stereo", &stereoPhase, 0.0f },
+    };
+
+    setParameterTable (table, 16);
     addGlides (output, mix);
 }
 
@@ -339,32 +340,32 @@ const auto wahLow = hertzRange (100.0f, 1000.0f);
 const auto upperMids = hertzRange (1000.0f, 8000.0f);
 const auto wahAttack = secondsRange (0.0005f, 0.1f);
 const auto upToOneSecond = secondsRange (0.01f, 1.0f);
-
-const ParameterDescriptor fuzzWahTable[] {
-    { "FuzzOn", "Fuzz On", &types::onOff, 1.0f },
-    { "Fuzz", "Fuzz", &upTo60dB, 0.5f },
-    { "Tone", "Tone", &fuzzTone, 0.5f },
-    { "Bias", "Bias", &types::percent, 0.2f },
-    { "FuzzLevel", "Fuzz Level", &types::dB12, 0.25f },
-    { "WahOn", "Wah On", &types::onOff, 1.0f },
-    { "WahFirst", "Wah First", &types::onOff, 0.0f },
-    { "Wah", "Wah", &types::percent, 0.5f },
-    { "WahLow", "Wah Low", &wahLow, 0.2f },
-    { "WahHigh", "Wah High", &upperMids, 0.8f },
-    { "WahQ", "Wah Q", &types::percent, 0.6f },
-    { "ModOn", "Mod On", &types::onOff, 1.0f },
-    { "ModDepth", "Mod Depth", &types::biPercent, 0.5f },
-    { "EnvGain", "Env Gain", &upTo36dB, 0.5f },
-    { "EnvAttack", "Env Attack", &wahAttack, 0.3f },
-    { "ModMode", "Mod Mode", &modModes, 0.0f },
-    { "ModRate", "Mod Rate", &types::divisions, 0.6f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
 } // namespace
 
 FuzzWah::FuzzWah (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (fuzzWahTable);
+    static const ParameterDescriptor table[] {
+        { fuzzOnSlot, "FuzzOn", "Fuzz On", &types::onOff, 1.0f },
+        { fuzzSlot, "Fuzz", "Fuzz", &upTo60dB, 0.5f },
+        { toneSlot, "Tone", "Tone", &fuzzTone, 0.5f },
+        { biasSlot, "Bias", "Bias", &types::percent, 0.2f },
+        { fuzzLevelSlot, "FuzzLevel", "Fuzz Level", &types::dB12, 0.25f },
+        { wahOnSlot, "WahOn", "Wah On", &types::onOff, 1.0f },
+        { wahFirstSlot, "WahFirst", "Wah First", &types::onOff, 0.0f },
+        { wahSlot, "Wah", "Wah", &types::percent, 0.5f },
+        { wahLowSlot, "WahLow", "Wah Low", &wahLow, 0.2f },
+        { wahHighSlot, "WahHigh", "Wah High", &upperMids, 0.8f },
+        { wahQSlot, "WahQ", "Wah Q", &types::percent, 0.6f },
+        { modOnSlot, "ModOn", "Mod On", &types::onOff, 1.0f },
+        { modDepthSlot, "ModDepth", "Mod Depth", &types::biPercent, 0.5f },
+        { envGainSlot, "EnvGain", "Env Gain", &upTo36dB, 0.5f },
+        { envAttackSlot, "EnvAttack", "Env Attack", &wahAttack, 0.3f },
+        { modModeSlot, "ModMode", "Mod Mode", &modModes, 0.0f },
+        { modRateSlot, "ModRate", "Mod Rate", &types::divisions, 0.6f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (drive, level, mix);
 }
 
@@ -432,25 +433,25 @@ const qvParameterTypeString filterModes { "LP 12|LP 24|HP 12|HP 24" };
 const auto audibleRange = hertzRange (20.0f, 20000.0f);
 const auto filterAttack = secondsRange (0.0005f, 0.5f);
 const auto filterRelease = secondsRange (0.005f, 5.0f);
-
-const ParameterDescriptor vintageFilterTable[] {
-    { "Mode", "Mode", &filterModes, 0.0f },
-    { "Cutoff", "Cutoff", &audibleRange, 0.7f },
-    { "Resonance", "Resonance", &types::percent, 0.2f },
-    { "Fat", "Fat", &types::percent, 0.2f },
-    { "EnvDepth", "Env Depth", &types::biPercent, 0.5f },
-    { "Attack", "Attack", &filterAttack, 0.3f },
-    { "Release", "Release", &filterRelease, 0.5f },
-    { "LFODepth", "LFO Depth", &types::percent, 0.0f },
-    { "LFORate", "LFO Rate", &types::lfoRate, 0.5f },
-    { "LFOSync", "LFO Sync", &types::onOff, 0.0f },
-    { "Output", "Output", &types::output, 0.5f },
-};
 } // namespace
 
 VintageFilter::VintageFilter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (vintageFilterTable);
+    static const ParameterDescriptor table[] {
+        { modeSlot, "Mode", "Mode", &filterModes, 0.0f },
+        { cutoffSlot, "Cutoff", "Cutoff", &audibleRange, 0.7f },
+        { resonanceSlot, "Resonance", "Resonance", &types::percent, 0.2f },
+        { fatSlot, "Fat", "Fat", &types::percent, 0.2f },
+        { envDepthSlot, "EnvDepth", "Env Depth", &types::biPercent, 0.5f },
+        { attackSlot, "Attack", "Attack", &filterAttack, 0.3f },
+        { releaseSlot, "Release", "Release", &filterRelease, 0.5f },
+        { lfoDepthSlot, "LFODepth", "LFO Depth", &types::percent, 0.0f },
+        { lfoRateSlot, "LFORate", "LFO Rate", &types::lfoRate, 0.5f },
+        { lfoSyncSlot, "LFOSync", "LFO Sync", &types::onOff, 0.0f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (fat, output);
 }
 
@@ -515,20 +516,25 @@ const qvParameterTypeFloat vinylDrive { "%.1f", "dB", 0.0f, 24.0f };
 const qvParameterTypeFloat noiseHold { "%.1f", "s", 0.0f, 2.0f };
 const auto noiseTone = hertzRange (500.0f, 16000.0f);
 const auto noiseRelease = secondsRange (0.05f, 5.0f);
-
-const ParameterDescriptor vinylTable[] {
-    { "Drive", "Drive", &vinylDrive, 0.2f },         { "Freq", "Freq", &lowPassCutoff, 0.7f },
-    { "Reso", "Reso", &types::percent, 0.1f },       { "Saturation", "Saturation", &types::percent, 0.3f },
-    { "Wide", "Wide", &types::width, 0.5f },         { "NoiseLevel", "Noise Level", &types::percent, 0.2f },
-    { "Density", "Density", &types::percent, 0.3f }, { "Tone", "Tone", &noiseTone, 0.5f },
-    { "Pops", "Pops", &types::percent, 0.2f },       { "Hold", "Hold", &noiseHold, 0.2f },
-    { "Release", "Release", &noiseRelease, 0.5f },
-};
 } // namespace
 
 Vinyl::Vinyl (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (vinylTable);
+    static const ParameterDescriptor table[] {
+        { driveSlot, "Drive", "Drive", &vinylDrive, 0.2f },
+        { freqSlot, "Freq", "Freq", &lowPassCutoff, 0.7f },
+        { resoSlot, "Reso", "Reso", &types::percent, 0.1f },
+        { saturationSlot, "Saturation", "Saturation", &types::percent, 0.3f },
+        { wideSlot, "Wide", "Wide", &types::width, 0.5f },
+        { noiseLevelSlot, "NoiseLevel", "Noise Level", &types::percent, 0.2f },
+        { densitySlot, "Density", "Density", &types::percent, 0.3f },
+        { toneSlot, "Tone", "Tone", &noiseTone, 0.5f },
+        { popsSlot, "Pops", "Pops", &types::percent, 0.2f },
+        { holdSlot, "Hold", "Hold", &noiseHold, 0.2f },
+        { releaseSlot, "Release", "Release", &noiseRelease, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (drive, saturation, makeUp, width, noiseLevel);
 }
 
@@ -597,37 +603,37 @@ const auto bassFrequency = hertzRange (50.0f, 500.0f);
 const auto middleFrequency = hertzRange (200.0f, 2000.0f);
 const auto topFrequency = hertzRange (2000.0f, 10000.0f);
 const auto cabinetFrequency = hertzRange (40.0f, 200.0f);
-
-const ParameterDescriptor ampTable[] {
-    { "Drive", "Drive", &upTo60dB, 0.4f },
-    { "Bass", "Bass", &types::trim, 0.5f },
-    { "Middle", "Middle", &types::trim, 0.5f },
-    { "Treble", "Treble", &types::trim, 0.5f },
-    { "Presence", "Presence", &types::trim, 0.5f },
-    { "Master", "Master", &upTo36dB, 0.3f },
-    { "Sag", "Sag", &types::percent, 0.3f },
-    { "Bright", "Bright", &types::onOff, 0.0f },
-    { "Cabinet", "Cabinet", &types::onOff, 1.0f },
-    { "Output", "Output", &types::output, 0.5f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-    { "InputCut", "Input Cut", &inputCutFrequency, 0.4f },
-    { "BrightFreq", "Bright Freq", &brightFrequency, 0.5f },
-    { "Bias", "Bias", &types::percent, 0.3f },
-    { "Stage2", "Stage 2", &secondStageDrive, 0.4f },
-    { "BassFreq", "Bass Freq", &bassFrequency, 0.5f },
-    { "MiddleFreq", "Middle Freq", &middleFrequency, 0.5f },
-    { "MiddleQ", "Middle Q", &types::q, 0.3f },
-    { "TrebleFreq", "Treble Freq", &upperMids, 0.5f },
-    { "PresenceFreq", "Presence Freq", &topFrequency, 0.5f },
-    { "CabinetLow", "Cabinet Low", &cabinetFrequency, 0.4f },
-    { "CabinetHigh", "Cabinet High", &topFrequency, 0.5f },
-    { "SagTime", "Sag Time", &upToOneSecond, 0.5f },
-};
 } // namespace
 
 AmpSimulator::AmpSimulator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (ampTable, 11);
+    static const ParameterDescriptor table[] {
+        { driveSlot, "Drive", "Drive", &upTo60dB, 0.4f },
+        { bassSlot, "Bass", "Bass", &types::trim, 0.5f },
+        { middleSlot, "Middle", "Middle", &types::trim, 0.5f },
+        { trebleSlot, "Treble", "Treble", &types::trim, 0.5f },
+        { presenceSlot, "Presence", "Presence", &types::trim, 0.5f },
+        { masterSlot, "Master", "Master", &upTo36dB, 0.3f },
+        { sagSlot, "Sag", "Sag", &types::percent, 0.3f },
+        { brightSlot, "Bright", "Bright", &types::onOff, 0.0f },
+        { cabinetSlot, "Cabinet", "Cabinet", &types::onOff, 1.0f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+        { inputCutSlot, "InputCut", "Input Cut", &inputCutFrequency, 0.4f },
+        { brightFreqSlot, "BrightFreq", "Bright Freq", &brightFrequency, 0.5f },
+        { biasSlot, "Bias", "Bias", &types::percent, 0.3f },
+        { secondStageSlot, "Stage2", "Stage 2", &secondStageDrive, 0.4f },
+        { bassFreqSlot, "BassFreq", "Bass Freq", &bassFrequency, 0.5f },
+        { middleFreqSlot, "MiddleFreq", "Middle Freq", &middleFrequency, 0.5f },
+        { middleQSlot, "MiddleQ", "Middle Q", &types::q, 0.3f },
+        { trebleFreqSlot, "TrebleFreq", "Treble Freq", &upperMids, 0.5f },
+        { presenceFreqSlot, "PresenceFreq", "Presence Freq", &topFrequency, 0.5f },
+        { cabinetLowSlot, "CabinetLow", "Cabinet Low", &cabinetFrequency, 0.4f },
+        { cabinetHighSlot, "CabinetHigh", "Cabinet High", &topFrequency, 0.5f },
+        { sagTimeSlot, "SagTime", "Sag Time", &upToOneSecond, 0.5f },
+    };
+
+    setParameterTable (table, 11);
     addGlides (bright, drive, secondStage, master, cabinetShare, output, mix);
 }
 

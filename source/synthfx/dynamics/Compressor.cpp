@@ -24,25 +24,25 @@ const auto threshold = decibelRange (-40.0f, 0.0f);
 const auto attackTime = secondsRange (0.00001f, 0.1f);
 const auto releaseTime = secondsRange (0.01f, 10.0f);
 const auto adaptTime = secondsRange (0.05f, 5.0f);
-
-const ParameterDescriptor table[] {
-    { "Mode", "Mode", &modes, 0.0f },
-    { "Knee", "Knee", &types::biPercent, 0.5f },
-    { "Threshold", "Threshold", &threshold, 0.5f },
-    { "Ratio", "Ratio", &ratio, 0.75f },
-    { "Attack", "Attack", &attackTime, 0.5f },
-    { "Release", "Release", &releaseTime, 0.35f },
-    { "LowSens", "Low Sens", &types::biPercent, 0.5f },
-    { "HighSens", "High Sens", &types::biPercent, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-    { "Punch", "Punch", &types::percent, 0.5f },
-    { "Adapt", "Adapt", &types::percent, 0.5f },
-    { "AdaptRate", "Adapt Rate", &adaptTime, 0.5f },
-};
 } // namespace
 
 Compressor::Compressor (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { modeSlot, "Mode", "Mode", &modes, 0.0f },
+        { kneeSlot, "Knee", "Knee", &types::biPercent, 0.5f },
+        { thresholdSlot, "Threshold", "Threshold", &threshold, 0.5f },
+        { ratioSlot, "Ratio", "Ratio", &ratio, 0.75f },
+        { attackSlot, "Attack", "Attack", &attackTime, 0.5f },
+        { releaseSlot, "Release", "Release", &releaseTime, 0.35f },
+        { lowSensSlot, "LowSens", "Low Sens", &types::biPercent, 0.5f },
+        { highSensSlot, "HighSens", "High Sens", &types::biPercent, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { punchSlot, "Punch", "Punch", &types::percent, 0.5f },
+        { adaptSlot, "Adapt", "Adapt", &types::percent, 0.5f },
+        { adaptRateSlot, "AdaptRate", "Adapt Rate", &adaptTime, 0.5f },
+    };
+
     setParameterTable (table, 9);
 }
 

@@ -5,21 +5,21 @@ namespace Belvik::Qz4M
 namespace
 {
 const auto bandRelease = secondsRange (0.02f, 2.0f);
-
-const ParameterDescriptor dyn3Table[] {
-    { "Low", "Low", &types::percent, 0.5f },
-    { "Mid", "Mid", &types::percent, 0.5f },
-    { "High", "High", &types::percent, 0.5f },
-    { "LowFreq", "Low Freq", &types::eqLow, 0.6f },
-    { "HighFreq", "High Freq", &types::highCut, 0.35f },
-    { "Release", "Release", &bandRelease, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-};
 } // namespace
 
 Dyn3Compressor::Dyn3Compressor (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (dyn3Table);
+    static const ParameterDescriptor table[] {
+        { lowSlot, "Low", "Low", &types::percent, 0.5f },
+        { midSlot, "Mid", "Mid", &types::percent, 0.5f },
+        { highSlot, "High", "High", &types::percent, 0.5f },
+        { lowFreqSlot, "LowFreq", "Low Freq", &types::eqLow, 0.6f },
+        { highFreqSlot, "HighFreq", "High Freq", &types::highCut, 0.35f },
+        { releaseSlot, "Release", "Release", &bandRelease, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (output);
 }
 
@@ -63,18 +63,18 @@ const auto essFrequency = hertzRange (2000.0f, 16000.0f);
 const auto essThreshold = decibelRange (-60.0f, 0.0f);
 const auto essRelease = secondsRange (0.005f, 0.5f);
 const qvParameterTypeFloat upTo24dB { "%.1f", "dB", 0.0f, 24.0f };
-
-const ParameterDescriptor deEsserTable[] {
-    { "Frequency", "Frequency", &essFrequency, 0.5f },
-    { "Threshold", "Threshold", &essThreshold, 0.6f },
-    { "Reduction", "Reduction", &upTo24dB, 0.5f },
-    { "Release", "Release", &essRelease, 0.5f },
-};
 } // namespace
 
 DeEsser::DeEsser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (deEsserTable);
+    static const ParameterDescriptor table[] {
+        { frequencySlot, "Frequency", "Frequency", &essFrequency, 0.5f },
+        { thresholdSlot, "Threshold", "Threshold", &essThreshold, 0.6f },
+        { reductionSlot, "Reduction", "Reduction", &upTo24dB, 0.5f },
+        { releaseSlot, "Release", "Release", &essRelease, 0.5f },
+    };
+
+    setParameterTable (table);
 }
 
 void DeEsser::reset() { clear (split, envelope); }
@@ -109,20 +109,20 @@ const auto gateAttack = secondsRange (0.0001f, 0.1f);
 const auto gateRelease = secondsRange (0.01f, 5.0f);
 const qvParameterTypeFloat gateRange { "%.0f", "dB", 0.0f, 80.0f };
 const qvParameterTypeFloat expanderRatio { "%.1f", nullptr, 1.0f, 10.0f };
-
-const ParameterDescriptor expanderTable[] {
-    { "Threshold", "Threshold", &gateThreshold, 0.5f },
-    { "Ratio", "Ratio", &expanderRatio, 0.2f },
-    { "Attack", "Attack", &gateAttack, 0.3f },
-    { "Release", "Release", &gateRelease, 0.4f },
-    { "Range", "Range", &gateRange, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-};
 } // namespace
 
 Expander::Expander (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (expanderTable);
+    static const ParameterDescriptor table[] {
+        { thresholdSlot, "Threshold", "Threshold", &gateThreshold, 0.5f },
+        { ratioSlot, "Ratio", "Ratio", &expanderRatio, 0.2f },
+        { attackSlot, "Attack", "Attack", &gateAttack, 0.3f },
+        { releaseSlot, "Release", "Release", &gateRelease, 0.4f },
+        { rangeSlot, "Range", "Range", &gateRange, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (output);
 }
 
@@ -158,28 +158,27 @@ void Expander::render (Block block)
 namespace
 {
 const qvParameterTypeSquared gateHold { "%.0f", "ms", 0.0f, 1000.0f };
-
-const ParameterDescriptor gateTable[] {
-    { "Threshold", "Threshold", &gateThreshold, 0.5f },
-    { "Hysteresis", "Hysteresis", &upTo24dB, 0.25f },
-    { "Attack", "Attack", &gateAttack, 0.3f },
-    { "Hold", "Hold", &gateHold, 0.3f },
-    { "Release", "Release", &gateRelease, 0.4f },
-    { "Range", "Range", &gateRange, 1.0f },
-    { "KeyLowCut", "Key Low Cut", &types::lowCut, 0.0f },
-    { "KeyHighCut", "Key High Cut", &types::highCut, 1.0f },
-};
 } // namespace
 
 Gate::Gate (qvDSP_Parent* parent, HostContext* hostContext, bool withHysteresisSlot)
     : StereoEffect (parent, hostContext), hasHysteresisSlot (withHysteresisSlot)
 {
-    std::vector<ParameterDescriptor> slots (std::begin (gateTable), std::end (gateTable));
+    std::vector<ParameterDescriptor> table {
+        { thresholdSlot, "Threshold", "Threshold", &gateThreshold, 0.5f },
+        { hysteresisSlot, "Hysteresis", "Hysteresis", &upTo24dB, 0.25f },
+        { attackSlot, "Attack", "Attack", &gateAttack, 0.3f },
+        { holdSlot, "Hold", "Hold", &gateHold, 0.3f },
+        { releaseSlot, "Release", "Release", &gateRelease, 0.4f },
+        { rangeSlot, "Range", "Range", &gateRange, 1.0f },
+        { keyLowCutSlot, "KeyLowCut", "Key Low Cut", &types::lowCut, 0.0f },
+        { keyHighCutSlot, "KeyHighCut", "Key High Cut", &types::highCut, 1.0f },
+    };
 
     if (! hasHysteresisSlot)
-        slots.erase (slots.begin() + hysteresisSlot);
+        for (auto row = table.erase (table.begin() + hysteresisSlot); row != table.end(); ++row)
+            --row->index;
 
-    setParameterTable (slots.data(), int64_t (slots.size()), int64_t (slots.size()));
+    setParameterTable (table.data(), int64_t (table.size()), int64_t (table.size()));
 }
 
 void Gate::reset()
@@ -224,17 +223,20 @@ namespace
 const auto limiterLevel = decibelRange (-30.0f, 0.0f);
 const auto limiterRelease = secondsRange (0.01f, 1.0f);
 const qvParameterTypeFloat lookAheadTime { "%.1f", "ms", 0.0f, 5.0f };
-
-const ParameterDescriptor maximizerTable[] {
-    { "Threshold", "Threshold", &limiterLevel, 1.0f }, { "Ceiling", "Ceiling", &limiterLevel, 1.0f },
-    { "Release", "Release", &limiterRelease, 0.5f },   { "LookAhead", "Look Ahead", &lookAheadTime, 0.2f },
-    { "SoftClip", "Soft Clip", &types::onOff, 0.0f },  { "MakeUp", "Make-Up", &types::onOff, 1.0f },
-};
 } // namespace
 
 Maximizer::Maximizer (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (maximizerTable);
+    static const ParameterDescriptor table[] {
+        { thresholdSlot, "Threshold", "Threshold", &limiterLevel, 1.0f },
+        { ceilingSlot, "Ceiling", "Ceiling", &limiterLevel, 1.0f },
+        { releaseSlot, "Release", "Release", &limiterRelease, 0.5f },
+        { lookAheadSlot, "LookAhead", "Look Ahead", &lookAheadTime, 0.2f },
+        { softClipSlot, "SoftClip", "Soft Clip", &types::onOff, 0.0f },
+        { makeUpSlot, "MakeUp", "Make-Up", &types::onOff, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (input, output, ceiling);
 }
 
@@ -296,16 +298,16 @@ void Maximizer::render (Block block)
 namespace
 {
 const auto safetyAttack = secondsRange (0.0001f, 0.01f);
-
-const ParameterDescriptor safetyLimiterTable[] {
-    { "Attack", "Attack", &safetyAttack, 0.5f },
-    { "Release", "Release", &limiterRelease, 0.5f },
-};
 } // namespace
 
 SafetyLimiter::SafetyLimiter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (safetyLimiterTable);
+    static const ParameterDescriptor table[] {
+        { attackSlot, "Attack", "Attack", &safetyAttack, 0.5f },
+        { releaseSlot, "Release", "Release", &limiterRelease, 0.5f },
+    };
+
+    setParameterTable (table);
 }
 
 void SafetyLimiter::reset()
@@ -335,19 +337,19 @@ void SafetyLimiter::render (Block block)
 }
 
 //==============================================================================
-namespace
-{
-const ParameterDescriptor pumperTable[] {
-    { "Rate", "Rate", &types::divisions, 0.6f },     { "Depth", "Depth", &types::percent, 1.0f },
-    { "Attack", "Attack", &types::percent, 0.1f },   { "Hold", "Hold", &types::percent, 0.2f },
-    { "Release", "Release", &types::percent, 0.8f }, { "Curve", "Curve", &types::biPercent, 0.5f },
-    { "Phase", "Phase", &types::phase, 0.5f },
-};
-} // namespace
-
 Pumper::Pumper (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (pumperTable);
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &types::divisions, 0.6f },
+        { depthSlot, "Depth", "Depth", &types::percent, 1.0f },
+        { attackSlot, "Attack", "Attack", &types::percent, 0.1f },
+        { holdSlot, "Hold", "Hold", &types::percent, 0.2f },
+        { releaseSlot, "Release", "Release", &types::percent, 0.8f },
+        { curveSlot, "Curve", "Curve", &types::biPercent, 0.5f },
+        { phaseSlot, "Phase", "Phase", &types::phase, 0.5f },
+    };
+
+    setParameterTable (table);
 }
 
 void Pumper::reset()
@@ -387,20 +389,25 @@ namespace
 const auto fastTime = secondsRange (0.0005f, 0.05f);
 const auto slowTime = secondsRange (0.01f, 1.0f);
 const auto smoothTime = secondsRange (0.0001f, 0.01f);
-
-const ParameterDescriptor transientTable[] {
-    { "Attack", "Attack", &types::biPercent, 0.5f },   { "AttackShape", "Attack Shape", &types::percent, 0.5f },
-    { "Sustain", "Sustain", &types::biPercent, 0.5f }, { "Output", "Output", &types::output, 0.5f },
-    { "Limit", "Limit", &types::onOff, 0.0f },         { "FastEnv", "Fast Env", &fastTime, 0.5f },
-    { "SlowEnv", "Slow Env", &slowTime, 0.5f },        { "Smooth", "Smooth", &smoothTime, 0.5f },
-    { "HPFreq", "HP Filter", &types::lowCut, 0.5f },   { "Curve", "Curve", &types::percent, 0.5f },
-    { "HPOn", "HP Filter", &types::onOff, 0.0f },
-};
 } // namespace
 
 Transient::Transient (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (transientTable, 5);
+    static const ParameterDescriptor table[] {
+        { attackSlot, "Attack", "Attack", &types::biPercent, 0.5f },
+        { attackShapeSlot, "AttackShape", "Attack Shape", &types::percent, 0.5f },
+        { sustainSlot, "Sustain", "Sustain", &types::biPercent, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { limitSlot, "Limit", "Limit", &types::onOff, 0.0f },
+        { fastEnvSlot, "FastEnv", "Fast Env", &fastTime, 0.5f },
+        { slowEnvSlot, "SlowEnv", "Slow Env", &slowTime, 0.5f },
+        { smoothSlot, "Smooth", "Smooth", &smoothTime, 0.5f },
+        { highPassFreqSlot, "HPFreq", "HP Filter", &types::lowCut, 0.5f },
+        { curveSlot, "Curve", "Curve", &types::percent, 0.5f },
+        { highPassOnSlot, "HPOn", "HP Filter", &types::onOff, 0.0f },
+    };
+
+    setParameterTable (table, 5);
     addGlides (output);
 }
 

@@ -14,39 +14,39 @@ enum BandType
 const qvParameterTypeString bandTypes { "Shelf|Bell|Cut" };
 const qvParameterTypeString cutOrders { "12 dB|24 dB" };
 const qvParameterTypeFloat shelfSlope { "%.2f", nullptr, 0.4f, 1.0f };
-
-const ParameterDescriptor parametricTable[] {
-    { "Output", "Output", &types::output, 0.5f },
-    { "LowCut", "Low Cut", &types::eqLowCut, 0.0f },
-    { "HighCut", "High Cut", &types::eqHighCut, 1.0f },
-    { "LowFreq", "Low Freq", &types::eqLow, 0.35f },
-    { "LowGain", "Low Gain", &types::cutBoost, 0.5f },
-    { "LowQ", "Low Q", &shelfSlope, 0.3f },
-    { "LowType", "Low Type", &bandTypes, 0.0f },
-    { "Mid1Freq", "Mid 1 Freq", &types::eqMid, 0.3f },
-    { "Mid1Gain", "Mid 1 Gain", &types::cutBoost, 0.5f },
-    { "Mid1Q", "Mid 1 Q", &types::q, 0.3f },
-    { "Mid2Freq", "Mid 2 Freq", &types::eqMid, 0.5f },
-    { "Mid2Gain", "Mid 2 Gain", &types::cutBoost, 0.5f },
-    { "Mid2Q", "Mid 2 Q", &types::q, 0.3f },
-    { "Mid3Freq", "Mid 3 Freq", &types::eqMid, 0.7f },
-    { "Mid3Gain", "Mid 3 Gain", &types::cutBoost, 0.5f },
-    { "Mid3Q", "Mid 3 Q", &types::q, 0.3f },
-    { "HighFreq", "High Freq", &types::eqHigh, 0.5f },
-    { "HighGain", "High Gain", &types::cutBoost, 0.5f },
-    { "HighQ", "High Q", &shelfSlope, 0.3f },
-    { "HighType", "High Type", &bandTypes, 0.0f },
-    { "LowOn", "Low On", &types::onOff, 1.0f },
-    { "Mid1On", "Mid 1 On", &types::onOff, 1.0f },
-    { "Mid2On", "Mid 2 On", &types::onOff, 1.0f },
-    { "Mid3On", "Mid 3 On", &types::onOff, 1.0f },
-    { "HighOn", "High On", &types::onOff, 1.0f },
-};
 } // namespace
 
 ParametricEQ::ParametricEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (parametricTable);
+    static const ParameterDescriptor table[] {
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::eqLowCut, 0.0f },
+        { highCutSlot, "HighCut", "High Cut", &types::eqHighCut, 1.0f },
+        { lowFreqSlot, "LowFreq", "Low Freq", &types::eqLow, 0.35f },
+        { lowGainSlot, "LowGain", "Low Gain", &types::cutBoost, 0.5f },
+        { lowQSlot, "LowQ", "Low Q", &shelfSlope, 0.3f },
+        { lowTypeSlot, "LowType", "Low Type", &bandTypes, 0.0f },
+        { firstMidSlot, "Mid1Freq", "Mid 1 Freq", &types::eqMid, 0.3f },
+        { firstMidSlot + 1, "Mid1Gain", "Mid 1 Gain", &types::cutBoost, 0.5f },
+        { firstMidSlot + 2, "Mid1Q", "Mid 1 Q", &types::q, 0.3f },
+        { firstMidSlot + 3, "Mid2Freq", "Mid 2 Freq", &types::eqMid, 0.5f },
+        { firstMidSlot + 4, "Mid2Gain", "Mid 2 Gain", &types::cutBoost, 0.5f },
+        { firstMidSlot + 5, "Mid2Q", "Mid 2 Q", &types::q, 0.3f },
+        { firstMidSlot + 6, "Mid3Freq", "Mid 3 Freq", &types::eqMid, 0.7f },
+        { firstMidSlot + 7, "Mid3Gain", "Mid 3 Gain", &types::cutBoost, 0.5f },
+        { firstMidSlot + 8, "Mid3Q", "Mid 3 Q", &types::q, 0.3f },
+        { highFreqSlot, "HighFreq", "High Freq", &types::eqHigh, 0.5f },
+        { highGainSlot, "HighGain", "High Gain", &types::cutBoost, 0.5f },
+        { highQSlot, "HighQ", "High Q", &shelfSlope, 0.3f },
+        { highTypeSlot, "HighType", "High Type", &bandTypes, 0.0f },
+        { lowOnSlot, "LowOn", "Low On", &types::onOff, 1.0f },
+        { firstMidOnSlot, "Mid1On", "Mid 1 On", &types::onOff, 1.0f },
+        { firstMidOnSlot + 1, "Mid2On", "Mid 2 On", &types::onOff, 1.0f },
+        { firstMidOnSlot + 2, "Mid3On", "Mid 3 On", &types::onOff, 1.0f },
+        { highOnSlot, "HighOn", "High On", &types::onOff, 1.0f },
+    };
+
+    setParameterTable (table);
     addGlides (output);
 }
 
@@ -143,21 +143,23 @@ void Glorn::passValuesOn()
 }
 
 //==============================================================================
-namespace
-{
-const ParameterDescriptor graphicTable[] {
-    { "31", "31", &types::cutBoost, 0.5f },       { "62", "62", &types::cutBoost, 0.5f },
-    { "125", "125", &types::cutBoost, 0.5f },     { "250", "250", &types::cutBoost, 0.5f },
-    { "500", "500", &types::cutBoost, 0.5f },     { "1k", "1k", &types::cutBoost, 0.5f },
-    { "2k", "2k", &types::cutBoost, 0.5f },       { "4k", "4k", &types::cutBoost, 0.5f },
-    { "8k", "8k", &types::cutBoost, 0.5f },       { "16k", "16k", &types::cutBoost, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-};
-} // namespace
-
 GraphicEQ::GraphicEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (graphicTable);
+    static const ParameterDescriptor table[] {
+        { "31", "31", &types::cutBoost, 0.5f },
+        { "62", "62", &types::cutBoost, 0.5f },
+        { "125", "125", &types::cutBoost, 0.5f },
+        { "250", "250", &types::cutBoost, 0.5f },
+        { "500", "500", &types::cutBoost, 0.5f },
+        { "1k", "1k", &types::cutBoost, 0.5f },
+        { "2k", "2k", &types::cutBoost, 0.5f },
+        { "4k", "4k", &types::cutBoost, 0.5f },
+        { "8k", "8k", &types::cutBoost, 0.5f },
+        { "16k", "16k", &types::cutBoost, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (output);
 }
 
@@ -175,19 +177,16 @@ void GraphicEQ::render (Block block)
 }
 
 //==============================================================================
-namespace
-{
-const ParameterDescriptor harmonicTable[] {
-    { "Frequency", "Frequency", &types::eqLow, 0.35f },
-    { "Odd", "Odd", &types::cutBoost, 0.5f },
-    { "Even", "Even", &types::cutBoost, 0.5f },
-    { "Q", "Q", &types::q, 0.8f },
-};
-} // namespace
-
 HarmonicEQ::HarmonicEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (harmonicTable);
+    static const ParameterDescriptor table[] {
+        { frequencySlot, "Frequency", "Frequency", &types::eqLow, 0.35f },
+        { oddSlot, "Odd", "Odd", &types::cutBoost, 0.5f },
+        { evenSlot, "Even", "Even", &types::cutBoost, 0.5f },
+        { qSlot, "Q", "Q", &types::q, 0.8f },
+    };
+
+    setParameterTable (table);
 }
 
 void HarmonicEQ::apply (int, float)
@@ -210,24 +209,24 @@ void HarmonicEQ::render (Block block)
 namespace
 {
 const auto fadeTime = secondsRange (0.001f, 1.0f);
-
-const ParameterDescriptor killTable[] {
-    { "LowKill", "Low Kill", &types::onOff, 0.0f },
-    { "MidKill", "Mid Kill", &types::onOff, 0.0f },
-    { "HighKill", "High Kill", &types::onOff, 0.0f },
-    { "Low", "Low", &types::dB12, 0.5f },
-    { "Mid", "Mid", &types::dB12, 0.5f },
-    { "High", "High", &types::dB12, 0.5f },
-    { "LowFreq", "Low Freq", &types::eqLow, 0.6f },
-    { "HighFreq", "High Freq", &types::highCut, 0.35f },
-    { "Fade", "Fade", &fadeTime, 0.3f },
-    { "Output", "Output", &types::output, 0.5f },
-};
 } // namespace
 
 KillEQ::KillEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (killTable);
+    static const ParameterDescriptor table[] {
+        { firstKillSlot, "LowKill", "Low Kill", &types::onOff, 0.0f },
+        { firstKillSlot + 1, "MidKill", "Mid Kill", &types::onOff, 0.0f },
+        { firstKillSlot + 2, "HighKill", "High Kill", &types::onOff, 0.0f },
+        { firstLevelSlot, "Low", "Low", &types::dB12, 0.5f },
+        { firstLevelSlot + 1, "Mid", "Mid", &types::dB12, 0.5f },
+        { firstLevelSlot + 2, "High", "High", &types::dB12, 0.5f },
+        { lowFreqSlot, "LowFreq", "Low Freq", &types::eqLow, 0.6f },
+        { highFreqSlot, "HighFreq", "High Freq", &types::highCut, 0.35f },
+        { fadeSlot, "Fade", "Fade", &fadeTime, 0.3f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (output);
 }
 
@@ -264,24 +263,21 @@ void KillEQ::render (Block block)
 }
 
 //==============================================================================
-namespace
-{
-const ParameterDescriptor threeBandTable[] {
-    { "LowGain", "Low Gain", &types::cutBoost, 0.5f },
-    { "LowFreq", "Low Freq", &types::eqLow, 0.5f },
-    { "MidGain", "Mid Gain", &types::cutBoost, 0.5f },
-    { "MidFreq", "Mid Freq", &types::eqMid, 0.5f },
-    { "MidQ", "Mid Q", &types::q, 0.3f },
-    { "HighGain", "High Gain", &types::cutBoost, 0.5f },
-    { "HighFreq", "High Freq", &types::eqHigh, 0.5f },
-    { "Output", "Output", &types::output, 0.5f },
-    { "MonoMode", "MonoMode", &types::onOff, 0.0f },
-};
-} // namespace
-
 ThreeBandEQ::ThreeBandEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (threeBandTable, 8);
+    static const ParameterDescriptor table[] {
+        { lowGainSlot, "LowGain", "Low Gain", &types::cutBoost, 0.5f },
+        { lowFreqSlot, "LowFreq", "Low Freq", &types::eqLow, 0.5f },
+        { midGainSlot, "MidGain", "Mid Gain", &types::cutBoost, 0.5f },
+        { midFreqSlot, "MidFreq", "Mid Freq", &types::eqMid, 0.5f },
+        { midQSlot, "MidQ", "Mid Q", &types::q, 0.3f },
+        { highGainSlot, "HighGain", "High Gain", &types::cutBoost, 0.5f },
+        { highFreqSlot, "HighFreq", "High Freq", &types::eqHigh, 0.5f },
+        { outputSlot, "Output", "Output", &types::output, 0.5f },
+        { monoModeSlot, "MonoMode", "MonoMode", &types::onOff, 0.0f },
+    };
+
+    setParameterTable (table, 8);
     addGlides (output);
 }
 

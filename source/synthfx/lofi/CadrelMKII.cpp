@@ -10,20 +10,6 @@ bool lowPassIsOff (float v) { return v > 0.99f; }
 const qvParameterTypeExpWithWord highPassFrequency { "Hz", "%.0f", 20.0f, 6000.0f, "Off", highPassIsOff };
 const qvParameterTypeExpWithWord lowPassFrequency { "Hz", "%.0f", 200.0f, 20000.0f, "Off", lowPassIsOff };
 
-const ParameterDescriptor table[] {
-    { "VibOn", "Pitch Mods On", &types::onOff, 0.0f },
-    { "DistOn", "Distortion On", &types::onOff, 0.0f },
-    { "DigitalOn", "Digital Mods On", &types::onOff, 0.0f },
-    { "NoiseOn", "Vinyl Noise On", &types::onOff, 0.0f },
-    { "VolOn", "Volume Mods On", &types::onOff, 0.0f },
-    { "EQOn", "Timbre Mods On", &types::onOff, 0.0f },
-    { "GlobalDepth", "Intensity", &types::percent, 1.0f },
-    { "GlobalGain", "Global Gain", &types::dB6, 0.707f },
-    { "GlobalHP", "Global High-Pass", &highPassFrequency, 0.0f },
-    { "GloablLP", "Global Low-Pass", &lowPassFrequency, 1.0f },
-    { "GlobalWidth", "Global Width", &types::width, 0.5f },
-};
-
 constexpr float filterQ = 0.7f, switchSeconds = 0.02f, retuneSeconds = 0.01f;
 } // namespace
 
@@ -32,6 +18,20 @@ CadrelMKII::CadrelMKII (qvDSP_Parent* parent, HostContext* hostContext)
       digital (parent, hostContext), noise (parent, hostContext), volume (parent, hostContext),
       timbre (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { firstSwitchSlot, "VibOn", "Pitch Mods On", &types::onOff, 0.0f },
+        { firstSwitchSlot + 1, "DistOn", "Distortion On", &types::onOff, 0.0f },
+        { firstSwitchSlot + 2, "DigitalOn", "Digital Mods On", &types::onOff, 0.0f },
+        { firstSwitchSlot + 3, "NoiseOn", "Vinyl Noise On", &types::onOff, 0.0f },
+        { firstSwitchSlot + 4, "VolOn", "Volume Mods On", &types::onOff, 0.0f },
+        { firstSwitchSlot + 5, "EQOn", "Timbre Mods On", &types::onOff, 0.0f },
+        { intensitySlot, "GlobalDepth", "Intensity", &types::percent, 1.0f },
+        { gainSlot, "GlobalGain", "Global Gain", &types::dB6, 0.707f },
+        { highPassSlot, "GlobalHP", "Global High-Pass", &highPassFrequency, 0.0f },
+        { lowPassSlot, "GloablLP", "Global Low-Pass", &lowPassFrequency, 1.0f },
+        { widthSlot, "GlobalWidth", "Global Width", &types::width, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (gain, width, highPassMix, lowPassMix);
 

@@ -36,21 +36,6 @@ const qvParameterTypeBits bitDepths;
 const qvParameterTypeRate rates;
 const auto inputLowCut = hertzRange (10.0f, 10000.0f);
 const auto inputHighCut = hertzRange (100.0f, 20000.0f);
-
-const ParameterDescriptor table[] {
-    { "DigitalDepth", "Digital Depth", &types::percent, 0.0f },
-    { "DigitalVary", "Digital Vary", &types::percent, 0.0f },
-    { "DigitalBits", "Digital Bits", &bitDepths, 0.5f },
-    { "DigitalRate", "Digital Rate", &rates, 0.5f },
-    { "DigitalStutter", "Digital Glitch", &types::percent, 0.3f },
-    { "DigitalStutterLen", "Digital Glitch Length", &types::percent, 0.5f },
-    { "DigitalInputHP", "Digital Input HP", &inputLowCut, 0.0f },
-    { "DigitalInputLP", "Digital Input LP", &inputHighCut, 1.0f },
-    { "DigitalWetLP", "Digital Smooth", &types::highCut, 0.9f },
-    { "DigitalEnv", "Digital Env", &types::percent, 1.0f },
-    { "DigitalStereo", "Digital Stereo", &types::percent, 1.0f },
-    { "DigitalDepthOffset", "Digital Depth Offset", &types::percent, 1.0f },
-};
 } // namespace
 
 void DigitalDistortion::Repeater::reset (float rate)
@@ -91,6 +76,21 @@ void DigitalDistortion::Repeater::jump (bool repeat)
 DigitalDistortion::DigitalDistortion (qvDSP_Parent* parent, HostContext* hostContext)
     : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { depthSlot, "DigitalDepth", "Digital Depth", &types::percent, 0.0f },
+        { varySlot, "DigitalVary", "Digital Vary", &types::percent, 0.0f },
+        { bitsSlot, "DigitalBits", "Digital Bits", &bitDepths, 0.5f },
+        { rateSlot, "DigitalRate", "Digital Rate", &rates, 0.5f },
+        { glitchSlot, "DigitalStutter", "Digital Glitch", &types::percent, 0.3f },
+        { glitchLengthSlot, "DigitalStutterLen", "Digital Glitch Length", &types::percent, 0.5f },
+        { lowCutSlot, "DigitalInputHP", "Digital Input HP", &inputLowCut, 0.0f },
+        { highCutSlot, "DigitalInputLP", "Digital Input LP", &inputHighCut, 1.0f },
+        { smoothSlot, "DigitalWetLP", "Digital Smooth", &types::highCut, 0.9f },
+        { envelopeSlot, "DigitalEnv", "Digital Env", &types::percent, 1.0f },
+        { stereoSlot, "DigitalStereo", "Digital Stereo", &types::percent, 1.0f },
+        { depthOffsetSlot, "DigitalDepthOffset", "Digital Depth Offset", &types::percent, 1.0f },
+    };
+
     setParameterTable (table, depthOffsetSlot);
     addGlides (depth);
 }

@@ -7,20 +7,6 @@ namespace
 const qvParameterTypeFloat flutterRate { "%.2f", "Hz", 0.5f, 20.0f };
 const qvParameterTypeString crossTypes { "Mult|Diff" };
 
-const ParameterDescriptor table[] {
-    { "VibDepth", "Pitch Depth", &types::percent, 0.0f },
-    { "VibVary", "Pitch Vary", &types::percent, 0.0f },
-    { "VibFlutterRate", "Pitch Fast Rate", &flutterRate, 0.35f },
-    { "VibDrift", "Pitch Drift", &types::percent, 0.3f },
-    { "VibStereo", "Pitch Stereo", &types::percent, 0.0f },
-    { "VibWowRate", "Pitch Slow Rate", &types::wowRate, 0.5f },
-    { "VibXMod", "Pitch X-Mod", &types::percent, 0.0f },
-    { "VibXModType", "Pitch X-Mod Type", &crossTypes, 0.0f },
-    { "VibMix", "Pitch Mix", &types::percent, 1.0f },
-    { "VibWowFluttBal", "Pitch Fast/Slow", &types::fastSlow, 0.0f },
-    { "VibDepthOffset", "Pitch Depth Offset", &types::percent, 1.0f },
-};
-
 constexpr float longestSwing = 0.02f; // seconds, of each LFO
 
 /** Above 6 Hz the swing shrinks, so that the pitch does not stray further. */
@@ -30,6 +16,20 @@ float limitSwing (float hertz) { return 6.0f / std::max (hertz, 6.0f); }
 DoubleVibrato::DoubleVibrato (qvDSP_Parent* parent, HostContext* hostContext)
     : StereoEffect (parent, hostContext), compressor (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { depthSlot, "VibDepth", "Pitch Depth", &types::percent, 0.0f },
+        { varySlot, "VibVary", "Pitch Vary", &types::percent, 0.0f },
+        { flutterRateSlot, "VibFlutterRate", "Pitch Fast Rate", &flutterRate, 0.35f },
+        { driftSlot, "VibDrift", "Pitch Drift", &types::percent, 0.3f },
+        { stereoSlot, "VibStereo", "Pitch Stereo", &types::percent, 0.0f },
+        { wowRateSlot, "VibWowRate", "Pitch Slow Rate", &types::wowRate, 0.5f },
+        { crossSlot, "VibXMod", "Pitch X-Mod", &types::percent, 0.0f },
+        { crossTypeSlot, "VibXModType", "Pitch X-Mod Type", &crossTypes, 0.0f },
+        { mixSlot, "VibMix", "Pitch Mix", &types::percent, 1.0f },
+        { balanceSlot, "VibWowFluttBal", "Pitch Fast/Slow", &types::fastSlow, 0.0f },
+        { depthOffsetSlot, "VibDepthOffset", "Pitch Depth Offset", &types::percent, 1.0f },
+    };
+
     setParameterTable (table, depthOffsetSlot);
     addGlides (bypass, mix, productGain, wetGain);
     compressor.setParameter (Compressor::attackSlot, 0.0f);

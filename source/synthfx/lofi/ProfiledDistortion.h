@@ -72,6 +72,8 @@ private:
 
     static constexpr int lastStage = 2;
 
+    static int slotOf (int stage, SlotOfStage which) { return firstStageSlot + stage * slotsPerStage + which; }
+
     struct SplitFilter
     {
         SmoothedBiquad biquad;

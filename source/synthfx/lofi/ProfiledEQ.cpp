@@ -13,13 +13,6 @@ const qvParameterTypeString profileNames { "Neutral|Amp Bass 1|Amp Bass 2|Amp Gu
                                            "Speaker Old 1|Speaker Old 2|Speaker Old 3|Studio Large|"
                                            "Studio Medium|Studio Old|Studio Small|Studio Tiny" };
 
-const ParameterDescriptor table[] {
-    { "EQDepth", "Timbre Depth", &types::percent, 0.0f },
-    { "EQVary", "Timbre Vary", &types::percent, 0.0f },
-    { "EQProfile", "Timbre Profile", &profileNames, 0.0f },
-    { "EQDepthOffset", "Timbre Depth Offset", &types::percent, 1.0f },
-};
-
 /** A filter at 0 Hz is off. */
 struct Profile
 {
@@ -139,6 +132,13 @@ constexpr float crossfadeStep = 0.001f;
 
 ProfiledEQ::ProfiledEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { depthSlot, "EQDepth", "Timbre Depth", &types::percent, 0.0f },
+        { varySlot, "EQVary", "Timbre Vary", &types::percent, 0.0f },
+        { profileSlot, "EQProfile", "Timbre Profile", &profileNames, 0.0f },
+        { depthOffsetSlot, "EQDepthOffset", "Timbre Depth Offset", &types::percent, 1.0f },
+    };
+
     setParameterTable (table, depthOffsetSlot);
 }
 

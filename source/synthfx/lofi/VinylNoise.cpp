@@ -8,28 +8,28 @@ bool isEndless (float v) { return v > 0.99f; }
 
 const qvParameterTypeExpWithWord releaseTime { "s", nullptr, 0.01f, 10.0f, "Inf", isEndless };
 
-const ParameterDescriptor table[] {
-    { "NoiseDepth", "Vinyl Depth", &types::percent, 0.0f },
-    { "NoiseVary", "Vinyl Vary", &types::percent, 0.0f },
-    { "NoiseCrackleVol", "Vinyl Crackles", &types::dB0, 0.5f },
-    { "NoiseClickVol", "Vinyl Clicks", &types::dB0, 0.5f },
-    { "NoiseCrackleRate", "Vinyl Rates", &types::percent, 0.7f },
-    { "NoisePopsVol", "Vinyl Pops", &types::dB0, 0.5f },
-    { "NoiseRumbleVol", "Vinyl Rumble", &types::dB0, 0.5f },
-    { "NoiseWhiteNoise", "Vinyl Noise", &types::dB0, 0.5f },
-    { "NoiseTone", "Vinyl Tone", &types::biPercent, 0.5f },
-    { "NoiseStereo", "Vinyl Stereo", &types::percent, 1.0f },
-    { "NoiseHumVol", "Vinyl Hum", &types::dB0, 0.5f },
-    { "NoiseEnvFollow", "Vinyl Env", &types::biPercent, 0.7f },
-    { "NoiseRelease", "Vinyl Release", &releaseTime, 0.8f },
-    { "NoiseDepthOffset", "Vinyl Depth Offset", &types::percent, 1.0f },
-};
-
 constexpr float presenceHertz = 2500.0f;
 } // namespace
 
 VinylNoise::VinylNoise (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { depthSlot, "NoiseDepth", "Vinyl Depth", &types::percent, 0.0f },
+        { varySlot, "NoiseVary", "Vinyl Vary", &types::percent, 0.0f },
+        { crackleSlot, "NoiseCrackleVol", "Vinyl Crackles", &types::dB0, 0.5f },
+        { clickSlot, "NoiseClickVol", "Vinyl Clicks", &types::dB0, 0.5f },
+        { rateSlot, "NoiseCrackleRate", "Vinyl Rates", &types::percent, 0.7f },
+        { popSlot, "NoisePopsVol", "Vinyl Pops", &types::dB0, 0.5f },
+        { rumbleSlot, "NoiseRumbleVol", "Vinyl Rumble", &types::dB0, 0.5f },
+        { hissSlot, "NoiseWhiteNoise", "Vinyl Noise", &types::dB0, 0.5f },
+        { toneSlot, "NoiseTone", "Vinyl Tone", &types::biPercent, 0.5f },
+        { stereoSlot, "NoiseStereo", "Vinyl Stereo", &types::percent, 1.0f },
+        { humSlot, "NoiseHumVol", "Vinyl Hum", &types::dB0, 0.5f },
+        { envelopeSlot, "NoiseEnvFollow", "Vinyl Env", &types::biPercent, 0.7f },
+        { releaseSlot, "NoiseRelease", "Vinyl Release", &releaseTime, 0.8f },
+        { depthOffsetSlot, "NoiseDepthOffset", "Vinyl Depth Offset", &types::percent, 1.0f },
+    };
+
     setParameterTable (table, depthOffsetSlot);
 }
 

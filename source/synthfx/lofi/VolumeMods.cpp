@@ -6,19 +6,6 @@ namespace
 {
 const qvParameterTypeFloat fastRate { "%.2f", "Hz", 4.0f, 30.0f };
 
-const ParameterDescriptor table[] {
-    { "VolDepth", "Volume Depth", &types::percent, 0.0f },
-    { "VolVary", "Volume Vary", &types::percent, 0.7f },
-    { "VolFastRate", "Volume Fast Rate", &fastRate, 0.2307f },
-    { "VolSlowRate", "Volume Slow Rate", &types::wowRate, 0.2307f },
-    { "VolBalance", "Volume Fast/Slow", &types::fastSlow, 0.5f },
-    { "VolFastDrift", "Volume Fast Drift", &types::percent, 0.0f },
-    { "VolSlowDrift", "Volume Slow Drift", &types::percent, 0.8f },
-    { "VolStereo", "Volume Stereo", &types::percent, 0.0f },
-    { "VolDropOuts", "Volume Dropouts", &types::percent, 0.0f },
-    { "VolDepthOffset", "Volume Depth Offset", &types::percent, 1.0f },
-};
-
 Stereo getTremorGain (Stereo wave, float amount)
 {
     const Stereo dip = 0.5f - 0.5f * wave;
@@ -28,6 +15,19 @@ Stereo getTremorGain (Stereo wave, float amount)
 
 VolumeMods::VolumeMods (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { depthSlot, "VolDepth", "Volume Depth", &types::percent, 0.0f },
+        { varySlot, "VolVary", "Volume Vary", &types::percent, 0.7f },
+        { fastRateSlot, "VolFastRate", "Volume Fast Rate", &fastRate, 0.2307f },
+        { slowRateSlot, "VolSlowRate", "Volume Slow Rate", &types::wowRate, 0.2307f },
+        { balanceSlot, "VolBalance", "Volume Fast/Slow", &types::fastSlow, 0.5f },
+        { fastDriftSlot, "VolFastDrift", "Volume Fast Drift", &types::percent, 0.0f },
+        { slowDriftSlot, "VolSlowDrift", "Volume Slow Drift", &types::percent, 0.8f },
+        { stereoSlot, "VolStereo", "Volume Stereo", &types::percent, 0.0f },
+        { dropoutSlot, "VolDropOuts", "Volume Dropouts", &types::percent, 0.0f },
+        { depthOffsetSlot, "VolDepthOffset", "Volume Depth Offset", &types::percent, 1.0f },
+    };
+
     setParameterTable (table, depthOffsetSlot);
     addGlides (depth, dropoutMix);
 }

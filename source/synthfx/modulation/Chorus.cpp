@@ -5,20 +5,20 @@ namespace Belvik::Qz4M
 namespace
 {
 const qvParameterTypeString waves { "Tri|Sine" };
-
-const ParameterDescriptor table[] {
-    { "Rate", "Rate", &types::lfoRate, 0.5f },
-    { "Depth", "Depth", &types::chorusTime, 0.25f },
-    { "PreDelay", "Pre-Delay", &types::chorusTime, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.0f },
-    { "LfoWave", "LFO Wave", &waves, 1.0f },
-    { "LfoPhase", "Offset", &types::phase, 0.75f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
 } // namespace
 
 Chorus::Chorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &types::lfoRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::chorusTime, 0.25f },
+        { delaySlot, "PreDelay", "Pre-Delay", &types::chorusTime, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.0f },
+        { waveSlot, "LfoWave", "LFO Wave", &waves, 1.0f },
+        { offsetSlot, "LfoPhase", "Offset", &types::phase, 0.75f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, send, depth, delay, feedback, offset);
 }

@@ -5,19 +5,19 @@ namespace Belvik::Qz4M
 namespace
 {
 const qvParameterTypeFloat speed { "%.2f", "Hz", 0.1f, 1.0f };
-
-const ParameterDescriptor table[] {
-    { "Speed", "Speed", &speed, 0.5f },
-    { "Depth", "Depth", &types::percent, 0.5f },
-    { "Intensity", "Intensity", &types::percent, 0.5f },
-    { "Spread", "Stereo Spread", &types::percent, 0.5f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-    { "MonoMode", "MonoMode", &types::onOff, 0.0f },
-};
 } // namespace
 
 DimensionChorus::DimensionChorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { speedSlot, "Speed", "Speed", &speed, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::percent, 0.5f },
+        { intensitySlot, "Intensity", "Intensity", &types::percent, 0.5f },
+        { spreadSlot, "Spread", "Stereo Spread", &types::percent, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+        { monoSlot, "MonoMode", "MonoMode", &types::onOff, 0.0f },
+    };
+
     setParameterTable (table, monoSlot);
     addGlides (centre, depth, spread, cross, wet);
 }

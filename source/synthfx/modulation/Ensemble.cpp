@@ -4,11 +4,6 @@ namespace Belvik::Qz4M
 {
 namespace
 {
-const ParameterDescriptor table[] {
-    { "Rate", "Rate", &types::lfoRate, 0.5f },      { "Depth", "Depth", &types::chorusTime, 0.5f },
-    { "Delay", "Delay", &types::chorusTime, 0.0f }, { "Shimmer", "Shimmer", &types::percent, 0.5f },
-    { "Width", "Width", &types::percent, 1.0f },    { "Mix", "Mix", &types::percent, 0.75f },
-};
 
 constexpr int tickLength = 64;
 
@@ -20,6 +15,15 @@ constexpr struct
 
 Ensemble::Ensemble (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &types::lfoRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::chorusTime, 0.5f },
+        { delaySlot, "Delay", "Delay", &types::chorusTime, 0.0f },
+        { shimmerSlot, "Shimmer", "Shimmer", &types::percent, 0.5f },
+        { widthSlot, "Width", "Width", &types::percent, 1.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.75f },
+    };
+
     setParameterTable (table);
     addGlides (dry, send, width);
 }

@@ -8,20 +8,6 @@ namespace
 {
 const qvParameterTypeSquared sweepTime { "%.2f", "ms", 0.0f, 12.0f };
 
-const ParameterDescriptor table[] {
-    { "Trigger", "Trigger", &types::onOff, 0.0f, nullptr, 0, fourCC ("butn") },
-    { "Sync", "Sync", &types::onOff, 0.0f },
-    { "Rate", "Rate", &types::lfoRate, 0.5f },
-    { "Depth", "Depth", &sweepTime, 0.5f },
-    { "PreDelay", "Delay", &sweepTime, 0.25f },
-    { "Feedback", "Feedback", &types::biPercent, 0.5f },
-    { "Invert", "Invert", &types::onOff, 0.0f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f },
-    { "LfoWave", "LFO Wave", &types::percent, 0.0f, "Adjust from triangle to sine wave modulation" },
-    { "LfoPhase", "Offset", &types::phase, 0.5f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 /** From a triangle (0) over a parabola (1) to nearly a sine (2). */
 Stereo shape (Stereo triangle, float wave)
 {
@@ -32,6 +18,20 @@ Stereo shape (Stereo triangle, float wave)
 
 Flanger::Flanger (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { triggerSlot, "Trigger", "Trigger", &types::onOff, 0.0f, nullptr, 0, fourCC ("butn") },
+        { syncSlot, "Sync", "Sync", &types::onOff, 0.0f },
+        { rateSlot, "Rate", "Rate", &types::lfoRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &sweepTime, 0.5f },
+        { delaySlot, "PreDelay", "Delay", &sweepTime, 0.25f },
+        { feedbackSlot, "Feedback", "Feedback", &types::biPercent, 0.5f },
+        { invertSlot, "Invert", "Invert", &types::onOff, 0.0f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f },
+        { waveSlot, "LfoWave", "LFO Wave", &types::percent, 0.0f, "Adjust from triangle to sine wave modulation" },
+        { offsetSlot, "LfoPhase", "Offset", &types::phase, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet, delay, depth, feedback, wave, offset);
 }

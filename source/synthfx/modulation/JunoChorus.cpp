@@ -4,12 +4,6 @@ namespace Belvik::Qz4M
 {
 namespace
 {
-const ParameterDescriptor table[] {
-    { "Mode1Param", "Chorus I", &types::onOff, 0.0f },
-    { "Mode2Param", "Chorus II", &types::onOff, 0.0f },
-    { "NoiseOnOffParam", "Chorus Noise", &types::onOff, 0.0f },
-    { "DryWetMixParam", "Chorus Dry/Wet Mix", &types::percent, 0.5f },
-};
 
 constexpr float shortestDelay = 0.00166f, longestDelay = 0.00535f;
 
@@ -21,6 +15,13 @@ constexpr struct
 
 JunoChorus::JunoChorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { firstSwitchSlot, "Mode1Param", "Chorus I", &types::onOff, 0.0f },
+        { secondSwitchSlot, "Mode2Param", "Chorus II", &types::onOff, 0.0f },
+        { noiseSlot, "NoiseOnOffParam", "Chorus Noise", &types::onOff, 0.0f },
+        { mixSlot, "DryWetMixParam", "Chorus Dry/Wet Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
 }
 

@@ -7,17 +7,6 @@ namespace
 const qvParameterTypeString voiceCounts { "3|4|6" };
 const qvParameterTypeString waves { "Triangle|Sine" };
 
-const ParameterDescriptor table[] {
-    { "Rate", "Rate", &types::lfoRate, 0.5f },
-    { "Depth", "Depth", &types::chorusTime, 0.5f },
-    { "PreDelay", "Delay", &types::chorusTime, 0.5f },
-    { "Width", "Width", &types::percent, 1.0f },
-    { "LowCut", "Low Cut", &types::lowCutTable, 0.0f },
-    { "Mode", "Voices", &voiceCounts, 0.5f },
-    { "LfoWave", "LFO Wave", &waves, 1.0f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 constexpr int tickLength = 32;
 constexpr float extraSeconds = 0.005f;
 
@@ -29,6 +18,17 @@ Stereo opposed (float shape) { return Stereo { shape, 1.0f - shape }; }
 
 MultiChorus::MultiChorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &types::lfoRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::chorusTime, 0.5f },
+        { delaySlot, "PreDelay", "Delay", &types::chorusTime, 0.5f },
+        { widthSlot, "Width", "Width", &types::percent, 1.0f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCutTable, 0.0f },
+        { voicesSlot, "Mode", "Voices", &voiceCounts, 0.5f },
+        { waveSlot, "LfoWave", "LFO Wave", &waves, 1.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (fade, narrowing, dry, wet);
     fade.target = 1.0f;

@@ -9,19 +9,6 @@ namespace
 const auto centre = hertzRange (100.0f, 10000.0f);
 const qvParameterTypeString poleCounts { "2|4|6|8" };
 
-const ParameterDescriptor table[] {
-    { "Sync", "Sync", &types::onOff, 0.0f },
-    { "Rate", "Rate", &types::lfoRate, 0.5f },
-    { "Depth", "Depth", &types::percent, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.5f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.0f, "Reduce bass boost caused by feedback" },
-    { "Centre", "Center", &centre, 0.5f, "Centre frequency for Depth control" },
-    { "Poles", "Poles", &poleCounts, 0.666667f, "Each pair of poles produces one notch", 2 },
-    { "LfoWave", "LFO Wave", &types::percent, 0.0f, "Adjust from Triangle to Sine wave modulation" },
-    { "Offset", "Offset", &types::phase, 0.5f, "LFO phase offset between left/right channels" },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 /** From a triangle (0) over an arch (1) to nearly a sine (2). */
 Stereo shape (Stereo triangle, float wave)
 {
@@ -42,6 +29,19 @@ Stereo runChain (Stereo* memory, Stereo coefficient, Stereo x)
 
 Phaser::Phaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { syncSlot, "Sync", "Sync", &types::onOff, 0.0f },
+        { rateSlot, "Rate", "Rate", &types::lfoRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::percent, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.5f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.0f, "Reduce bass boost caused by feedback" },
+        { centreSlot, "Centre", "Center", &centre, 0.5f, "Centre frequency for Depth control" },
+        { polesSlot, "Poles", "Poles", &poleCounts, 0.666667f, "Each pair of poles produces one notch", 2 },
+        { waveSlot, "LfoWave", "LFO Wave", &types::percent, 0.0f, "Adjust from Triangle to Sine wave modulation" },
+        { offsetSlot, "Offset", "Offset", &types::phase, 0.5f, "LFO phase offset between left/right channels" },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet, mix, feedback);
 }

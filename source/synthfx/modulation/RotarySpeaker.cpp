@@ -30,21 +30,6 @@ const auto crossoverFrequency = hertzRange (400.0f, 1600.0f);
 const qvParameterTypeLoHiBal lowToHigh;
 const qvParameterTypeString models { "A|B" };
 
-const ParameterDescriptor table[] {
-    { "Speed", "Speed", &speeds, 1.0f },
-    { "Slow", "Slow Speed", &slowSpeed, 0.5f },
-    { "Fast", "Fast Speed", &fastSpeed, 0.5f },
-    { "Xover", "Crossover", &crossoverFrequency, 0.5f },
-    { "Balance", "Lo/Hi Balance", &lowToHigh, 0.5f },
-    { "Drive", "Overdrive", &types::percent, 0.2f },
-    { "Width", "Width", &types::percent, 1.0f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-    { "Model", "Model", &models, 0.0f },
-    { "Chorus", "Chorus", &types::percent, 0.5f },
-    { "FlaDepth", "Fla Mix", &types::percent, 0.45f },
-    { "ChoDepth", "Cho Mix", &types::percent, 0.5f },
-};
-
 constexpr int tickLength = 16, directions = 16, latticeOrder = 20;
 constexpr float hornRest = 2.2f / directions, drumRest = 0.33f;
 
@@ -76,6 +61,21 @@ float getDrumOpening (float turns) { return 0.5f - std::abs (0.5f - fraction (tu
 
 RotarySpeaker::RotarySpeaker (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { speedSlot, "Speed", "Speed", &speeds, 1.0f },
+        { slowSlot, "Slow", "Slow Speed", &slowSpeed, 0.5f },
+        { fastSlot, "Fast", "Fast Speed", &fastSpeed, 0.5f },
+        { crossoverSlot, "Xover", "Crossover", &crossoverFrequency, 0.5f },
+        { balanceSlot, "Balance", "Lo/Hi Balance", &lowToHigh, 0.5f },
+        { driveSlot, "Drive", "Overdrive", &types::percent, 0.2f },
+        { widthSlot, "Width", "Width", &types::percent, 1.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+        { modelSlot, "Model", "Model", &models, 0.0f },
+        { chorusSlot, "Chorus", "Chorus", &types::percent, 0.5f },
+        { crosstalkSlot, "FlaDepth", "Fla Mix", &types::percent, 0.45f },
+        { directSlot, "ChoDepth", "Cho Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table, chorusSlot);
     addGlides (mix, driveGain, driveMix);
 }

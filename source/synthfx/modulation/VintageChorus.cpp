@@ -5,17 +5,17 @@ namespace Belvik::Qz4M
 namespace
 {
 const qvParameterTypeFloat sweepRate { "%.2f", "Hz", 0.4f, 3.2f };
-
-const ParameterDescriptor table[] {
-    { "Rate", "Rate", &sweepRate, 0.5f },
-    { "Depth", "Depth", &types::percent, 0.5f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.0f },
-};
 } // namespace
 
 VintageChorus::VintageChorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &sweepRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::percent, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.0f },
+    };
+
     setParameterTable (table, feedbackSlot);
     addGlides (dry, wet, depth, feedback);
 }

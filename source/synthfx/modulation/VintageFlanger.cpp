@@ -6,19 +6,19 @@ namespace
 {
 const qvParameterTypeExp sweepRate { "Hz", "%.2f", 0.016f, 10.0f };
 const qvParameterTypeFloat headroomLevel { "%.1f", "dB FS", -20.0f, 0.0f };
-
-const ParameterDescriptor table[] {
-    { "Rate", "Rate", &sweepRate, 0.5f },
-    { "Depth", "Depth", &types::percent, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.5f },
-    { "Headroom", "Headroom", &headroomLevel, 0.5f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
 } // namespace
 
 VintageFlanger::VintageFlanger (qvDSP_Parent* parent, HostContext* hostContext, bool extendedFeedback)
     : StereoEffect (parent, hostContext), feedbackIsExtended (extendedFeedback)
 {
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &sweepRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::percent, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.5f },
+        { headroomSlot, "Headroom", "Headroom", &headroomLevel, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (input, mix);
 }

@@ -9,16 +9,6 @@ const qvParameterTypeExp rateOffset { "%", "%.0f", 25.0f, 400.0f };
 const qvParameterTypeString offsetTypes { "Phase|Rate" };
 const qvParameterTypeString models { "Vibe|Stone|Ninety|Tron" };
 
-const ParameterDescriptor table[] {
-    { "Rate", "Rate", &sweepRate, 0.5f },
-    { "Depth", "Depth", &types::percent, 0.5f },
-    { "Feedback", "Feedback", &types::percent, 0.0f },
-    { "Offset", "Offset", &types::phase, 0.5f },
-    { "OffsetType", "Offset Type", &offsetTypes, 0.0f },
-    { "Model", "Model", &models, 0.67f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 /** Places are shares of the sweep range, by which the depth moves the ends away from the centre. */
 struct Voicing
 {
@@ -37,6 +27,16 @@ constexpr Voicing voicings[] {
 
 VintagePhaser::VintagePhaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { rateSlot, "Rate", "Rate", &sweepRate, 0.5f },
+        { depthSlot, "Depth", "Depth", &types::percent, 0.5f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.0f },
+        { offsetSlot, "Offset", "Offset", &types::phase, 0.5f },
+        { offsetTypeSlot, "OffsetType", "Offset Type", &offsetTypes, 0.0f },
+        { modelSlot, "Model", "Model", &models, 0.67f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet, sixStageFeedback, fourStageFeedback);
 }

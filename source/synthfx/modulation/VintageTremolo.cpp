@@ -9,19 +9,19 @@ namespace
 const qvParameterTypeExp freeRate { "Hz", "%.2f", 0.25f, 13.0f };
 const qvParameterTypeString shapes { "Sine|Square" };
 const qvParameterTypeString modes { "Trem|Pan" };
-
-const ParameterDescriptor table[] {
-    { "Depth", "Depth", &types::percent, 0.75f },
-    { "Sync", "Sync", &types::onOff, 0.0f },
-    { "Rate", "Rate", &freeRate, 0.78f },
-    { "Shape", "Shape", &shapes, 1.0f },
-    { "SyncPhase", "Sync Phase", &types::phase, 0.5f },
-    { "Mode", "Mode", &modes, 0.0f },
-};
 } // namespace
 
 VintageTremolo::VintageTremolo (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { depthSlot, "Depth", "Depth", &types::percent, 0.75f },
+        { syncSlot, "Sync", "Sync", &types::onOff, 0.0f },
+        { rateSlot, "Rate", "Rate", &freeRate, 0.78f },
+        { shapeSlot, "Shape", "Shape", &shapes, 1.0f },
+        { syncPhaseSlot, "SyncPhase", "Sync Phase", &types::phase, 0.5f },
+        { modeSlot, "Mode", "Mode", &modes, 0.0f },
+    };
+
     setParameterTable (table);
     addGlides (depth);
 }

@@ -8,16 +8,19 @@ namespace
 {
 const qvParameterTypeExp retuneTime { "ms", "%.0f", 1.0f, 1000.0f };
 const qvParameterTypeString detections { "Unworried|Default|Selective|Picky|Blind" };
-
-const ParameterDescriptor table[] {
-    { "RetuneTime", "Retune Time", &retuneTime, 0.5f }, { "Detection", "Detection", &detections, 0.33f },
-    { "Range", "Voice Range", &tuning::ranges, 0.5f },  { "Key", "Key", &tuning::keys, 0.0f },
-    { "Scale", "Scale", &tuning::scales, 0.08f },       { "Reference", "Reference", &tuning::reference, 0.5f },
-};
 } // namespace
 
 AutoTune::AutoTune (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { retuneTimeSlot, "RetuneTime", "Retune Time", &retuneTime, 0.5f },
+        { detectionSlot, "Detection", "Detection", &detections, 0.33f },
+        { rangeSlot, "Range", "Voice Range", &tuning::ranges, 0.5f },
+        { keySlot, "Key", "Key", &tuning::keys, 0.0f },
+        { scaleSlot, "Scale", "Scale", &tuning::scales, 0.08f },
+        { referenceSlot, "Reference", "Reference", &tuning::reference, 0.5f },
+    };
+
     setParameterTable (table);
 }
 

@@ -7,12 +7,6 @@ namespace
 const qvParameterTypeFloat semitones { "%.1f", nullptr, -24.0f, 24.0f };
 const qvParameterTypeString modeNames { "Vocal|Bass|Beats|Chords|Textures" };
 
-const ParameterDescriptor table[] {
-    { "Shift", "Shift", &semitones, 0.5f },
-    { "Mode", "Mode", &modeNames, 0.0f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
-
 struct Mode
 {
     float splice, historySeconds, detectorBand;
@@ -33,6 +27,12 @@ constexpr int idleCallsPerChange = 3;
 
 PitchShifter::PitchShifter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { shiftSlot, "Shift", "Shift", &semitones, 0.5f },
+        { modeSlot, "Mode", "Mode", &modeNames, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet);
 }

@@ -21,16 +21,6 @@ const qvParameterTypeNumberList voiceCounts { "1|2|4|6|8", { 1, 2, 4, 6, 8 } };
 const qvParameterTypePlusMinus pitchVariation;
 const qvParameterTypeSquared timingVariation { "%.0f ms", nullptr, 0.0f, 800.0f };
 
-const ParameterDescriptor table[] {
-    { "VoiceNum", "Voices", &voiceCounts, 0.5f },
-    { "Pitch", "Pitch Vari", &pitchVariation, 0.15f },
-    { "PitchSpeed", "Pitch Vari Speed", &types::percent, 0.75f },
-    { "Delay", "Timing Vari", &timingVariation, 0.28f },
-    { "Spread", "Stereo Spread", &types::percent, 0.7f },
-    { "LeadVol", "Lead Vol", &types::dB6, 0.7071f },
-    { "DoubVol", "Doubler Vol", &types::dB6, 0.7071f },
-};
-
 constexpr float levelsByCount[] { 1.0f, 0.9f, 0.7f, 0.6f, 0.5f };
 constexpr float glideSeconds = 0.04f, longestPeriodSeconds = 0.04f;
 
@@ -118,6 +108,16 @@ inline Stereo DoublerVoice::process (const Shared& shared)
 //==============================================================================
 VocalDoubler::VocalDoubler (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { voicesSlot, "VoiceNum", "Voices", &voiceCounts, 0.5f },
+        { pitchSlot, "Pitch", "Pitch Vari", &pitchVariation, 0.15f },
+        { pitchSpeedSlot, "PitchSpeed", "Pitch Vari Speed", &types::percent, 0.75f },
+        { delaySlot, "Delay", "Timing Vari", &timingVariation, 0.28f },
+        { spreadSlot, "Spread", "Stereo Spread", &types::percent, 0.7f },
+        { leadSlot, "LeadVol", "Lead Vol", &types::dB6, 0.7071f },
+        { doublerSlot, "DoubVol", "Doubler Vol", &types::dB6, 0.7071f },
+    };
+
     setParameterTable (table);
     addGlides (lead, doubler);
 }

@@ -6,19 +6,23 @@ namespace
 {
 const qvParameterTypeSquared reverbTime { "%.1f", "s", 0.5f, 10.0f };
 
-const ParameterDescriptor table[] {
-    { "PreDelay", "Pre-Delay", &types::preDelay, 0.0f }, { "RevTime", "Time", &reverbTime, 0.5f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.5f },       { "HighCut", "High Cut", &types::highCut, 0.75f },
-    { "Damping", "Damping", &types::highCut, 0.75f },    { "Size", "Size", &types::percent, 1.0f },
-    { "Width", "Width", &types::percent, 0.5f },         { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 constexpr float sectionLengths[] { 0.1706f, 0.2586f, 0.3344f, 0.4271f, 0.7309f, 1.0f };
 constexpr float lineRatio = 0.79f;
 } // namespace
 
 EconomyReverb::EconomyReverb (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { preDelaySlot, "PreDelay", "Pre-Delay", &types::preDelay, 0.0f },
+        { timeSlot, "RevTime", "Time", &reverbTime, 0.5f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.5f },
+        { highCutSlot, "HighCut", "High Cut", &types::highCut, 0.75f },
+        { dampingSlot, "Damping", "Damping", &types::highCut, 0.75f },
+        { sizeSlot, "Size", "Size", &types::percent, 1.0f },
+        { widthSlot, "Width", "Width", &types::percent, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, narrowing);
 }

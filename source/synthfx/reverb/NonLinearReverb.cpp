@@ -8,14 +8,6 @@ const qvParameterTypeSquared dryDelayTime { "%.0f", "ms", 0.0f, 1500.0f };
 const qvParameterTypeSquared reverbTime { "%.0f", "ms", 0.0f, 1000.0f };
 const qvParameterTypeString shapes { "Gated|Reverse" };
 
-const ParameterDescriptor table[] {
-    { "DryDelay", "Dry Delay", &dryDelayTime, 0.0f }, { "PreDelay", "Pre-Delay", &types::preDelay, 0.0f },
-    { "RevTime", "Time", &reverbTime, 0.5f },         { "Diffusion", "Diffusion", &types::percent, 1.0f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.5f },    { "HighCut", "High Cut", &types::highCut, 0.75f },
-    { "Width", "Width", &types::percent, 0.5f },      { "Shape", "Shape", &shapes, 0.0f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 /** The gate's length is a whole multiple of each of its loops, so the delayed input cancels their echoes exactly. */
 struct GateRow
 {
@@ -38,6 +30,18 @@ constexpr float longestSeconds = 1.65f;
 
 NonLinearReverb::NonLinearReverb (qvDSP_Parent* parent, HostContext* hostContext) : SendReverb (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { dryDelaySlot, "DryDelay", "Dry Delay", &dryDelayTime, 0.0f },
+        { preDelaySlot, "PreDelay", "Pre-Delay", &types::preDelay, 0.0f },
+        { timeSlot, "RevTime", "Time", &reverbTime, 0.5f },
+        { diffusionSlot, "Diffusion", "Diffusion", &types::percent, 1.0f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.5f },
+        { highCutSlot, "HighCut", "High Cut", &types::highCut, 0.75f },
+        { widthSlot, "Width", "Width", &types::percent, 0.5f },
+        { shapeSlot, "Shape", "Shape", &shapes, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (width);
 }

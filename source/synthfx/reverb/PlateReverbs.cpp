@@ -37,42 +37,6 @@ const qvParameterTypeSquared sweepRate { "%.2f", "Hz", 0.01f, 10.0f };
 const qvParameterTypeFloat grainLength { "%.2f", "ms", 10.0f, 100.0f };
 const qvParameterTypeInt grainPitch { "%+d", "semis", -24, 48, 12 };
 
-const ParameterDescriptor plateRows[] {
-    { "PreDelay", "Pre-Delay", &types::preDelay, 0.25f },
-    { "PreLowCut", "Pre-Low Cut", &types::lowCut, 0.5f },
-    { "PreHighCut", "Pre-High Cut", &types::highCut, 0.5f },
-    { "Diffusion", "Diffusion", &types::percent, 0.5f },
-    { "Decay", "Decay", &types::percent, 0.75f },
-    { "DampingLowCut", "Damping (Low)", &types::lowCut, 0.5f },
-    { "DampingHighCut", "Damping (High)", &types::highCut, 0.5f },
-};
-
-const ParameterDescriptor outputRows[] {
-    { "ModulationSpeed", "Modulation Speed", &sweepRate, 0.0f },
-    { "ModulationAmount", "Modulation Amount", &types::percent, 0.0f },
-    { "StereoWidth", "Stereo Width", &types::percent, 0.5f },
-    { "Mix", "Dry/Wet Mix", &types::percent, 0.15f },
-};
-
-const std::initializer_list<ParameterDescriptor> octaveRows {
-    { "OctaveMix", "Octaves", &types::percent, 0.25f },
-    { "OctaveMode", "Octaves Mode", &shimmerModes, 0.0f },
-    { "OctaveFeedback", "Octaves Feedback", &types::biPercent, 0.5f },
-};
-
-const std::initializer_list<ParameterDescriptor> granularRows {
-    { "OctaveMix", "Base/Granular Mix", &granularMix, 0.25f },
-    { "OctaveMode", "Granular Mode", &shimmerModes, 0.0f },
-    { "OctaveFeedback", "Granular Feedback", &types::biPercent, 0.5f },
-};
-
-const std::initializer_list<ParameterDescriptor> grainRows {
-    { "GrainLength", "Grain Length", &grainLength, 0.1111f },
-    { "GrainPitch", "Grain Pitch", &grainPitch, 0.75f },
-    { "GrainShape", "Grain Shape", &types::percent, 0.28f },
-    { "GrainSkew", "Grain Skew", &types::biPercent, 0.5f },
-};
-
 constexpr float shimmerSeconds = 0.75f;
 constexpr auto unchanged = [] (float x) { return x; };
 } // namespace
@@ -80,10 +44,28 @@ constexpr auto unchanged = [] (float x) { return x; };
 PlateReverb::PlateReverb (qvDSP_Parent* parent, HostContext* hostContext, Rows shimmerRows, Rows ownRows)
     : StereoEffect (parent, hostContext), missingSlots (speedSlot - shimmerMixSlot - int (shimmerRows.size()))
 {
-    std::vector<ParameterDescriptor> table (std::begin (plateRows), std::end (plateRows));
+    std::vector<ParameterDescriptor> table {
+        { preDelaySlot, "PreDelay", "Pre-Delay", &types::preDelay, 0.25f },
+        { preLowCutSlot, "PreLowCut", "Pre-Low Cut", &types::lowCut, 0.5f },
+        { preHighCutSlot, "PreHighCut", "Pre-High Cut", &types::highCut, 0.5f },
+        { diffusionSlot, "Diffusion", "Diffusion", &types::percent, 0.5f },
+        { decaySlot, "Decay", "Decay", &types::percent, 0.75f },
+        { dampingLowSlot, "DampingLowCut", "Damping (Low)", &types::lowCut, 0.5f },
+        { dampingHighSlot, "DampingHighCut", "Damping (High)", &types::highCut, 0.5f },
+    };
+
     table.insert (table.end(), shimmerRows);
-    table.insert (table.end(), std::begin (outputRows), std::end (outputRows));
+    table.insert (table.end(), {
+                                   { speedSlot, "ModulationSpeed", "Modulation Speed", &sweepRate, 0.0f },
+                                   { amountSlot, "ModulationAmount", "Modulation Amount", &types::percent, 0.0f },
+                                   { widthSlot, "StereoWidth", "Stereo Width", &types::percent, 0.5f },
+                                   { mixSlot, "Mix", "Dry/Wet Mix", &types::percent, 0.15f },
+                               });
     table.insert (table.end(), ownRows);
+
+    for (auto& row : table)
+        row.index -= row.index >= speedSlot ? missingSlots : 0;
+
     setParameterTable (table.data(), int64_t (table.size()), int64_t (table.size()));
     addGlides (mix);
 }
@@ -156,7 +138,12 @@ inline float OctaveShifter::process (float x, float feedback)
 }
 
 DattorroReverb::DattorroReverb (qvDSP_Parent* parent, HostContext* hostContext)
-    : PlateReverb (parent, hostContext, octaveRows)
+    : PlateReverb (parent, hostContext,
+                   {
+                       { shimmerMixSlot, "OctaveMix", "Octaves", &types::percent, 0.25f },
+                       { shimmerModeSlot, "OctaveMode", "Octaves Mode", &shimmerModes, 0.0f },
+                       { shimmerFeedbackSlot, "OctaveFeedback", "Octaves Feedback", &types::biPercent, 0.5f },
+                   })
 {
     outputGain = 1.0f;
 }
@@ -244,7 +231,18 @@ inline float ModReverb::GranularVoice::process (float x, float feedback, const G
 }
 
 ModReverb::ModReverb (qvDSP_Parent* parent, HostContext* hostContext)
-    : PlateReverb (parent, hostContext, granularRows, grainRows)
+    : PlateReverb (parent, hostContext,
+                   {
+                       { shimmerMixSlot, "OctaveMix", "Base/Granular Mix", &granularMix, 0.25f },
+                       { shimmerModeSlot, "OctaveMode", "Granular Mode", &shimmerModes, 0.0f },
+                       { shimmerFeedbackSlot, "OctaveFeedback", "Granular Feedback", &types::biPercent, 0.5f },
+                   },
+                   {
+                       { lengthSlot, "GrainLength", "Grain Length", &grainLength, 0.1111f },
+                       { pitchSlot, "GrainPitch", "Grain Pitch", &grainPitch, 0.75f },
+                       { shapeSlot, "GrainShape", "Grain Shape", &types::percent, 0.28f },
+                       { skewSlot, "GrainSkew", "Grain Skew", &types::biPercent, 0.5f },
+                   })
 {
 }
 

@@ -8,12 +8,6 @@ namespace
 {
 const qvParameterTypeExp reverbTime { "s", "%.1f", 1.0f, 10.0f };
 
-const ParameterDescriptor table[] {
-    { "PreDelay", "Pre Delay", &types::preDelay, 0.1f }, { "RevTime", "Time", &reverbTime, 0.6f },
-    { "LowCut", "Low Cut", &types::lowCut, 0.5f },       { "Diffusion", "Diffusion", &types::percent, 1.0f },
-    { "Width", "Width", &types::percent, 0.0f },         { "Mix", "Mix", &types::percent, 0.5f },
-};
-
 constexpr int tapsAt44k = 244, tapsAt48k = 266;
 constexpr float lengthRatio = 0.72f;
 
@@ -82,6 +76,15 @@ float SpringChirp::process (float x)
 //==============================================================================
 SpringReverb::SpringReverb (qvDSP_Parent* parent, HostContext* hostContext) : SendReverb (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { preDelaySlot, "PreDelay", "Pre Delay", &types::preDelay, 0.1f },
+        { timeSlot, "RevTime", "Time", &reverbTime, 0.6f },
+        { lowCutSlot, "LowCut", "Low Cut", &types::lowCut, 0.5f },
+        { diffusionSlot, "Diffusion", "Diffusion", &types::percent, 1.0f },
+        { widthSlot, "Width", "Width", &types::percent, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, narrowing, feedback, firstDiffusion, secondDiffusion, bassCutoff, bassAmount);
 }

@@ -13,36 +13,8 @@ const qvParameterTypeString roomTypes {
     "Scoring Stage|Philharmonic|Concert Hall|Church|Opera House|Vintage 1|Vintage 2"
 };
 
-const ParameterDescriptor table[] {
-    { "LowCut", "Low Cut", &lowCutFrequency, 0.0f },
-    { "PreDelay", "Pre-Delay", &types::preDelay, 0.0f },
-    { "ERGain", "ER/Tail Mix", &types::percent, 0.5f },
-    { "RoomSize", "Room Size", &types::percent, 1.0f },
-    { "RTimeMain", "Time", &decayTime, 0.5f },
-    { "RTimeHigh", "Time High", &types::biPercent, 0.5f },
-    { "RTFreqHigh", "Freq High", &highCrossover, 0.5f },
-    { "HighCut", "High Cut", &types::highCut, 0.75f },
-    { "Mix", "Mix", &types::percent, 0.5f },
-    { "InWidth", "Input Width", &types::biPercent, 0.5f },
-    { "ERType", "ER Type", &roomTypes, 0.0f, nullptr, 2 },
-    { "ERSpread", "ER Length", &types::percent, 1.0f },
-    { "ReverbDelay", "Reverb Delay", &types::preDelay, 0.0f },
-    { "Density", "Density", &types::percent, 1.0f },
-    { "Ambience", "Ambience", &types::percent, 0.0f },
-    { "RTimeLow", "Time Low", &types::biPercent, 0.5f },
-    { "RTFreqLow", "Freq Low", &lowCrossover, 0.5f },
-    { "OutWidth", "Output Width", &types::biPercent, 0.5f },
-};
-
 const qvParameterTypeString modes { "Hall|Stadium|Room|Abstract" };
 const qvParameterTypeString setups { "Synth|Drums|3|4|5|6|7|8|9|10" };
-
-const ParameterDescriptor simplifiedTable[] {
-    { "LowCut", "UNUSED", &types::percent, 0.0f }, // the first four give way to the reverb's own entries
-    { "Time", "UNUSED", &types::percent, 0.5f },   { "HiCut", "UNUSED", &types::percent, 0.75f },
-    { "Mix", "UNUSED", &types::percent, 0.5f },    { "Mode", "Mode", &modes, 0.5f },
-    { "Setup", "Setup", &setups, 0.0f },
-};
 
 using Slot = StereoReverb::Slot;
 constexpr Slot forwardedSlots[] { Slot::lowCutSlot, Slot::timeSlot, Slot::highCutSlot, Slot::mixSlot };
@@ -77,6 +49,27 @@ void StereoReverb::Width::set (float v)
 
 StereoReverb::StereoReverb (qvDSP_Parent* parent, HostContext* hostContext) : SendReverb (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { lowCutSlot, "LowCut", "Low Cut", &lowCutFrequency, 0.0f },
+        { preDelaySlot, "PreDelay", "Pre-Delay", &types::preDelay, 0.0f },
+        { balanceSlot, "ERGain", "ER/Tail Mix", &types::percent, 0.5f },
+        { sizeSlot, "RoomSize", "Room Size", &types::percent, 1.0f },
+        { timeSlot, "RTimeMain", "Time", &decayTime, 0.5f },
+        { timeHighSlot, "RTimeHigh", "Time High", &types::biPercent, 0.5f },
+        { freqHighSlot, "RTFreqHigh", "Freq High", &highCrossover, 0.5f },
+        { highCutSlot, "HighCut", "High Cut", &types::highCut, 0.75f },
+        { mixSlot, "Mix", "Mix", &types::percent, 0.5f },
+        { inWidthSlot, "InWidth", "Input Width", &types::biPercent, 0.5f },
+        { typeSlot, "ERType", "ER Type", &roomTypes, 0.0f, nullptr, 2 },
+        { lengthSlot, "ERSpread", "ER Length", &types::percent, 1.0f },
+        { reverbDelaySlot, "ReverbDelay", "Reverb Delay", &types::preDelay, 0.0f },
+        { densitySlot, "Density", "Density", &types::percent, 1.0f },
+        { ambienceSlot, "Ambience", "Ambience", &types::percent, 0.0f },
+        { timeLowSlot, "RTimeLow", "Time Low", &types::biPercent, 0.5f },
+        { freqLowSlot, "RTFreqLow", "Freq Low", &lowCrossover, 0.5f },
+        { outWidthSlot, "OutWidth", "Output Width", &types::biPercent, 0.5f },
+    };
+
     setParameterTable (table);
     addGlides (dry, wet, earlyGain, tailGain);
 }
@@ -173,7 +166,14 @@ void StereoReverb::render (Block block)
 StereoReverbSimplified::StereoReverbSimplified (qvDSP_Parent* parent, HostContext* hostContext)
     : Qz4Effect (parent, hostContext), reverb (parent, hostContext)
 {
-    setParameterTable (simplifiedTable, setupSlot);
+    static const ParameterDescriptor table[] {
+        { "LowCut", "UNUSED", &types::percent, 0.0f }, // the first four give way to the reverb's own entries
+        { "Time", "UNUSED", &types::percent, 0.5f },    { "HiCut", "UNUSED", &types::percent, 0.75f },
+        { "Mix", "UNUSED", &types::percent, 0.5f },     { modeSlot, "Mode", "Mode", &modes, 0.5f },
+        { setupSlot, "Setup", "Setup", &setups, 0.0f },
+    };
+
+    setParameterTable (table, setupSlot);
 }
 
 bool StereoReverbSimplified::prepare (HostContext* newContext)

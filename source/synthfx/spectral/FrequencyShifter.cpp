@@ -6,17 +6,17 @@ namespace
 {
 const qvParameterTypeString modes { "Up|Down|Up & Down|Stereo" };
 const auto shiftFrequency = hertzRange (0.01f, 10000.0f);
-
-const ParameterDescriptor table[] {
-    { "Mode", "Mode", &modes, 0.0f },
-    { "Freq", "Freq", &shiftFrequency, 0.25f },
-    { "Feedback", "Feedback", &types::percent, 0.0f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
 } // namespace
 
 FrequencyShifter::FrequencyShifter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { modeSlot, "Mode", "Mode", &modes, 0.0f },
+        { frequencySlot, "Freq", "Freq", &shiftFrequency, 0.25f },
+        { feedbackSlot, "Feedback", "Feedback", &types::percent, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (mix);
 }

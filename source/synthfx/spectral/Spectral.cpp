@@ -14,24 +14,6 @@ const qvParameterTypeNumberList divisions { "Bar|1/2|1/2T|1/4|1/4T|1/8|1/8T|1/16
                                             { 4.0f, 2.0f, 4.0f / 3, 1.0f, 2.0f / 3, 0.5f, 1.0f / 3, 0.25f, 1.0f / 6,
                                               0.125f, 1.0f / 12 } };
 
-const ParameterDescriptor table[] {
-    { "MinFreq", "Min Freq", &frequency, 0.0f },
-    { "MaxFreq", "Max Freq", &frequency, 1.0f },
-    { "MinLev", "Min Level", &level, 0.0f },
-    { "MaxLev", "Max Level", &level, 1.0f },
-    { "Attack", "Attack", &seconds, 0.0f },
-    { "Release", "Release", &seconds, 0.0f },
-    { "Dissolve", "Dissolve", &types::percent, 0.0f },
-    { "Sync", "Sync", &types::onOff, 0.0f },
-    { "Rate", "Rate", &seconds, 0.0f },
-    { "Stereo", "Stereo Delink", &types::percent, 0.0f },
-    { "StereoLP", "Stereo Delink LP", &frequency, 0.0f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-    { "Gain", "Gain", &outputLevel, 0.5f },
-    { "Harm", "Harmonize", &types::percent, 0.0f },
-    { "HarmOn", "HarmonizeOn", &types::onOff, 0.0f },
-};
-
 constexpr int32_t latency = SpectralOverlapFFT::frameSize, hop = latency / SpectralOverlapFFT::overlaps;
 
 float toPower (float v) { return v < 0.01f ? 0.0f : std::exp ((v - 1.0f) * 23.0f); }
@@ -112,6 +94,24 @@ void SpectralOverlapFFT::processFrame (float* spectrum, int32_t n)
 //==============================================================================
 Spectral::Spectral (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { minimumFrequencySlot, "MinFreq", "Min Freq", &frequency, 0.0f },
+        { maximumFrequencySlot, "MaxFreq", "Max Freq", &frequency, 1.0f },
+        { minimumLevelSlot, "MinLev", "Min Level", &level, 0.0f },
+        { maximumLevelSlot, "MaxLev", "Max Level", &level, 1.0f },
+        { attackSlot, "Attack", "Attack", &seconds, 0.0f },
+        { releaseSlot, "Release", "Release", &seconds, 0.0f },
+        { dissolveSlot, "Dissolve", "Dissolve", &types::percent, 0.0f },
+        { syncSlot, "Sync", "Sync", &types::onOff, 0.0f },
+        { rateSlot, "Rate", "Rate", &seconds, 0.0f },
+        { scatterSlot, "Stereo", "Stereo Delink", &types::percent, 0.0f },
+        { scatterFrequencySlot, "StereoLP", "Stereo Delink LP", &frequency, 0.0f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+        { gainSlot, "Gain", "Gain", &outputLevel, 0.5f },
+        { harmonizeSlot, "Harm", "Harmonize", &types::percent, 0.0f },
+        { harmonizeOnSlot, "HarmOn", "HarmonizeOn", &types::onOff, 0.0f },
+    };
+
     setParameterTable (table);
     addGlides (mix, gain);
     NoiseLcg16 noise;

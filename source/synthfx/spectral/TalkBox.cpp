@@ -33,25 +33,25 @@ const qvParameterTypeString waves { "Sine|Tri|Saw|Square|S&H|Random" };
 const qvParameterTypeFloat thresholdLevel { "%.1f", "dB", -60.0f, 0.0f };
 const qvParameterTypeExp envelopeTime { "s", "%.1f", 0.1f, 10.0f };
 
-const ParameterDescriptor table[] {
-    { "Vowel", "Vowel", &vowelNames, 0.3f },
-    { "Formant", "Formant Shift", &semitones, 0.5f },
-    { "LfoSync", "LFO Sync", &types::onOff, 0.0f },
-    { "LfoRate", "LFO Rate", &types::lfoRate, 0.5f },
-    { "LfoWave", "LFO Wave", &waves, 0.0f },
-    { "LfoDepth", "LFO Depth", &types::biPercent, 0.5f },
-    { "EnvThresh", "Env Thresh", &thresholdLevel, 0.5f },
-    { "EnvAttack", "Env Attack", &envelopeTime, 0.33f },
-    { "EnvRelease", "Env Release", &envelopeTime, 0.33f },
-    { "EnvDepth", "Env Depth", &types::biPercent, 0.5f },
-    { "Mix", "Mix", &types::percent, 1.0f },
-};
-
 constexpr uint32_t vowelPlaceCode = 12;
 } // namespace
 
 TalkBox::TalkBox (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { vowelSlot, "Vowel", "Vowel", &vowelNames, 0.3f },
+        { formantSlot, "Formant", "Formant Shift", &semitones, 0.5f },
+        { syncSlot, "LfoSync", "LFO Sync", &types::onOff, 0.0f },
+        { rateSlot, "LfoRate", "LFO Rate", &types::lfoRate, 0.5f },
+        { waveSlot, "LfoWave", "LFO Wave", &waves, 0.0f },
+        { lfoDepthSlot, "LfoDepth", "LFO Depth", &types::biPercent, 0.5f },
+        { thresholdSlot, "EnvThresh", "Env Thresh", &thresholdLevel, 0.5f },
+        { attackSlot, "EnvAttack", "Env Attack", &envelopeTime, 0.33f },
+        { releaseSlot, "EnvRelease", "Env Release", &envelopeTime, 0.33f },
+        { envelopeDepthSlot, "EnvDepth", "Env Depth", &types::biPercent, 0.5f },
+        { mixSlot, "Mix", "Mix", &types::percent, 1.0f },
+    };
+
     setParameterTable (table);
     addGlides (mix);
     place = valueOf (vowelSlot);

@@ -11,29 +11,29 @@ const qvParameterTypeExp lowBand { "Hz", "%.0f", 50.0f, 800.0f };
 const qvParameterTypeExp highBand { "kHz", "%.1f", 2.0f, 8.0f };
 const qvParameterTypeFloat semitones { "%+.2f", nullptr, -12.0f, 12.0f };
 
-const ParameterDescriptor table[] {
-    { "Modulator", "Modulator", &sides, 0.0f },
-    { "Mode", "Mode", &modes, 1.0f },
-    { "Bands", "Bands", &bandCounts, 0.5f },
-    { "LowBand", "Low Band", &lowBand, 0.25f },
-    { "HighBand", "High Band", &highBand, 0.793f },
-    { "LogLin", "Log / Lin", &types::percent, 0.0f },
-    { "Resonance", "Resonance", &types::percent, 0.5f },
-    { "Attack", "Attack", &types::percent, 0.2f },
-    { "Release", "Release", &types::percent, 0.2f },
-    { "Formant", "Formant Shift", &semitones, 0.5f },
-    { "ModMix", "Modulator Mix", &types::dB12, 0.0f },
-    { "ModHigh", "Modulator Hi", &types::dB12, 0.0f },
-    { "VocMix", "Vocoder Mix", &types::dB12, 0.5f },
-    { "VocHigh", "Vocoder Hi", &types::dB12, 0.5f },
-    { "CarMix", "Carrier Mix", &types::dB12, 0.0f },
-};
-
 constexpr float engineGain = 28.0f;
 } // namespace
 
 Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
+    static const ParameterDescriptor table[] {
+        { modulatorSlot, "Modulator", "Modulator", &sides, 0.0f },
+        { modeSlot, "Mode", "Mode", &modes, 1.0f },
+        { bandsSlot, "Bands", "Bands", &bandCounts, 0.5f },
+        { lowBandSlot, "LowBand", "Low Band", &lowBand, 0.25f },
+        { highBandSlot, "HighBand", "High Band", &highBand, 0.793f },
+        { spacingSlot, "LogLin", "Log / Lin", &types::percent, 0.0f },
+        { resonanceSlot, "Resonance", "Resonance", &types::percent, 0.5f },
+        { attackSlot, "Attack", "Attack", &types::percent, 0.2f },
+        { releaseSlot, "Release", "Release", &types::percent, 0.2f },
+        { formantSlot, "Formant", "Formant Shift", &semitones, 0.5f },
+        { modulatorMixSlot, "ModMix", "Modulator Mix", &types::dB12, 0.0f },
+        { modulatorHighSlot, "ModHigh", "Modulator Hi", &types::dB12, 0.0f },
+        { vocoderMixSlot, "VocMix", "Vocoder Mix", &types::dB12, 0.5f },
+        { vocoderHighSlot, "VocHigh", "Vocoder Hi", &types::dB12, 0.5f },
+        { carrierMixSlot, "CarMix", "Carrier Mix", &types::dB12, 0.0f },
+    };
+
     setParameterTable (table);
 }
 

@@ -2,19 +2,20 @@
 
 namespace Belvik::Qz4M
 {
-namespace
-{
-const ParameterDescriptor panTrimTable[] {
-    { "LeftLevel", "Left Level", &types::dB0, 1.0f },   { "LeftPan", "Left Pan", &types::pan, 0.0f },
-    { "LLPhase", "L>L Phase", &types::onOff, 0.0f },    { "LRPhase", "L>R Phase", &types::onOff, 0.0f },
-    { "RightLevel", "Right Level", &types::dB0, 1.0f }, { "RightPan", "Right Pan", &types::pan, 1.0f },
-    { "RLPhase", "R>L Phase", &types::onOff, 0.0f },    { "RRPhase", "R>R Phase", &types::onOff, 0.0f },
-};
-} // namespace
-
 StereoPanTrim::StereoPanTrim (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (panTrimTable);
+    static const ParameterDescriptor table[] {
+        { levelSlot, "LeftLevel", "Left Level", &types::dB0, 1.0f },
+        { panSlot, "LeftPan", "Left Pan", &types::pan, 0.0f },
+        { leftPhaseSlot, "LLPhase", "L>L Phase", &types::onOff, 0.0f },
+        { rightPhaseSlot, "LRPhase", "L>R Phase", &types::onOff, 0.0f },
+        { slotsPerInput + levelSlot, "RightLevel", "Right Level", &types::dB0, 1.0f },
+        { slotsPerInput + panSlot, "RightPan", "Right Pan", &types::pan, 1.0f },
+        { slotsPerInput + leftPhaseSlot, "RLPhase", "R>L Phase", &types::onOff, 0.0f },
+        { slotsPerInput + rightPhaseSlot, "RRPhase", "R>R Phase", &types::onOff, 0.0f },
+    };
+
+    setParameterTable (table);
     addGlides (gains[0][0], gains[0][1], gains[1][0], gains[1][1]);
 }
 
@@ -40,18 +41,21 @@ void StereoPanTrim::render (Block block)
 namespace
 {
 const qvParameterTypeFloat widthDelay { "%.1f", "ms", 0.0f, 10.0f };
-
-const ParameterDescriptor widthTable[] {
-    { "Width", "Width", &types::width, 0.5f },    { "Low", "Low", &types::width, 0.5f },
-    { "Mid", "Mid", &types::width, 0.5f },        { "High", "High", &types::width, 0.5f },
-    { "Delay", "Delay", &widthDelay, 0.0f },      { "LevelTrim", "Level Trim", &types::trim, 0.5f },
-    { "PanTrim", "Pan Trim", &types::pan, 0.5f },
-};
 } // namespace
 
 StereoWidth::StereoWidth (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
 {
-    setParameterTable (widthTable);
+    static const ParameterDescriptor table[] {
+        { widthSlot, "Width", "Width", &types::width, 0.5f },
+        { lowSlot, "Low", "Low", &types::width, 0.5f },
+        { midSlot, "Mid", "Mid", &types::width, 0.5f },
+        { highSlot, "High", "High", &types::width, 0.5f },
+        { delaySlot, "Delay", "Delay", &widthDelay, 0.0f },
+        { levelTrimSlot, "LevelTrim", "Level Trim", &types::trim, 0.5f },
+        { panTrimSlot, "PanTrim", "Pan Trim", &types::pan, 0.5f },
+    };
+
+    setParameterTable (table);
     addGlides (lowGain, midGain, highGain, delayGain, leftGain, rightGain);
 }
 
