@@ -20,14 +20,18 @@ void ComboBoxWithSubMenus::showPopup()
     if (getRootMenu()->getNumItems() == 0)
         return hidePopup();
 
-    const auto onClosed = [box = SafePointer<ComboBox> (this)] (int chosenId)
+    const auto onClosed = [box = SafePointer<ComboBoxWithSubMenus> (this)] (int chosenId)
     {
         if (box == nullptr)
             return;
 
         box->hidePopup();
-        if (chosenId != 0)
-            box->setSelectedId (chosenId);
+        if (chosenId == 0)
+            return;
+
+        if (box->tellsEveryChoice)
+            box->setSelectedId (0, juce::dontSendNotification);
+        box->setSelectedId (chosenId);
     };
 
     for (auto* child : getChildren())

@@ -13,6 +13,9 @@ public:
 
     /** Shows the items as they are: no tick, and no placeholder for an empty list. */
     void showPopup() override;
+
+    /** Tells of an item that is chosen from the list also when it was selected before. */
+    bool tellsEveryChoice = false;
 };
 
 class RightClickListener

@@ -57,6 +57,7 @@ PluginPresetComponent::PluginPresetComponent()
 {
     combo.setColour (juce::ComboBox::backgroundColourId, ZunColours::DarkBackground);
     combo.textInset = 8;
+    combo.tellsEveryChoice = true; // loading a preset again brings its values back
     addAndMakeVisible (upDown);
     addAndMakeVisible (combo);
 }

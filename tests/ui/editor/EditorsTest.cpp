@@ -225,6 +225,21 @@ TEST_F (Editors, PresetsAreSavedListedAndSteppedThrough)
 
     one.GetCombo().setSelectedId (2, juce::sendNotificationSync);
     EXPECT_EQ (shows(), Shown ("Bass-Sub-Low", 0.5f));
+
+    // The menu opens at the current preset, so the second list of keys chooses the same again.
+    using Key = juce::KeyPress;
+    for (const auto& keys : { std::vector { Key::downKey, Key::rightKey, Key::downKey, Key::returnKey },
+                              { Key::downKey, Key::rightKey, Key::returnKey } })
+    {
+        one.plugin.level->value = 1;
+        hand.Click (one.GetCombo());
+        ASSERT_TRUE (hand.WaitUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+        for (const auto key : keys)
+            hand.Type (Key (key));
+        ASSERT_TRUE (hand.WaitUntil ([&] { return ! one.GetCombo().isPopupActive(); }));
+        EXPECT_EQ (shows(), Shown ("Plain", 0.75f));
+    }
+
     one.plugin.setCurrentProgram (0);
     EXPECT_TRUE (RunMessagesUntil ([&] { return shows() == Shown ("Bass-Deep", 0.25f); }));
     EXPECT_EQ (AnswerBox(), "");
