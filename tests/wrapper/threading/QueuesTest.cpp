@@ -180,6 +180,33 @@ TEST_F (QueuesThreads, NoItemRunsAfterItsOwnersEnd)
     EXPECT_EQ (calls, "");
 }
 
+TEST_F (QueuesThreads, ItemsOfSeveralPostersArriveOnceAndInTheirOrder)
+{
+    std::vector<int> sent (10000), arrived[3];
+    std::iota (sent.begin(), sent.end(), 0);
+    std::vector<std::thread> threads;
+
+    for (auto& target : arrived)
+        threads.emplace_back (
+            [&]
+            {
+                for (const auto number : sent)
+                    while (! a.PostToAudioThread ([&target, number] { target.push_back (number); }))
+                        std::this_thread::yield(); // full
+            });
+
+    while (a.pendingItems > 0
+           || std::any_of (std::begin (arrived), std::end (arrived),
+                           [&] (const auto& target) { return target.size() < sent.size(); }))
+        queues.RunAudioQueues();
+
+    for (auto& thread : threads)
+        thread.join();
+
+    for (const auto& target : arrived)
+        EXPECT_EQ (target, sent);
+}
+
 TEST (AudioThreads, InstancesThatChangeThreadsLoseNoItem)
 {
     struct Instance
