@@ -1,7 +1,7 @@
-// draw_pictures <folder>
+// draw_pictures <skins>
 //
-// Draws the pictures of the editor's page. Each is written at its size on the page and, as "<name>@2x.png", at twice
-// that for the larger GUI scales. Where they go is said by skins/GUI-Popout.json.
+// Draws the pictures of the editor's page into the folder "graphics". Each is written at its size on the page and, as
+// "<name>@2x.png", at twice that for the larger GUI scales. Where they go is said by skins/GUI-Popout.json.
 
 #include "FontFiles.h"
 
@@ -379,6 +379,18 @@ private:
     const juce::File folder;
 };
 
+/** A page may name a colour of the pictures instead of writing it out. */
+void FillInColours (const juce::File& page)
+{
+    auto text = page.loadFileAsString();
+    for (const auto& [name, colour] : { std::pair ("accent", Palette::accent), { "print", Palette::print } })
+        text =
+            text.replace (R"("colour": )" + juce::String (name).quoted(), R"("colour": )" + colour.toString().quoted());
+
+    if (! page.replaceWithText (text, false, false, "\n"))
+        throw std::runtime_error ("Cannot write " + page.getFullPathName().toStdString());
+}
+
 void DrawAll (const PictureFolder& pictures)
 {
     pictures.Add ("Background", 960, 608, DrawBackground);
@@ -402,15 +414,17 @@ int main (int argc, char** argv)
 {
     if (argc != 2)
     {
-        std::cerr << "usage: draw_pictures <folder>\n";
+        std::cerr << "usage: draw_pictures <skins>\n";
         return 2;
     }
 
     try
     {
         const juce::ScopedJuceInitialiser_GUI fonts;
-        DrawAll (
-            PictureFolder (juce::File::getCurrentWorkingDirectory().getChildFile (juce::String::fromUTF8 (argv[1]))));
+        const auto skins = juce::File::getCurrentWorkingDirectory().getChildFile (juce::String::fromUTF8 (argv[1]));
+        DrawAll (PictureFolder (skins.getChildFile ("graphics")));
+        for (const auto& page : skins.findChildFiles (juce::File::findFiles, false, "*.json"))
+            FillInColours (page);
     }
     catch (const std::exception& error)
     {

@@ -1,7 +1,8 @@
-// write_presets <Presets.json> <bundle> <folder>
+// write_presets <bundle> <folder> [<Presets.json>]
 //
-// Dials each preset into the plug-in and saves it as a ".xpl" file. A preset names its parameters and their values
-// as the plug-in shows them; the others stay at their defaults.
+// Loads the content, and fails the build with whatever the engine finds wrong in it. Dials each preset into the plug-in
+// and saves it as a ".xpl" file. A preset names its parameters and their values as the plug-in shows them; the others
+// stay as the patch has them.
 
 #include "engine/framework/Alerts.h"
 #include "tools/support/BundleContent.h"
@@ -37,13 +38,22 @@ float FindValue (juce::AudioProcessorParameter& parameter, const std::string& te
     return values.front() == 0 ? 0 : values.back() == 1 ? 1 : values[values.size() / 2];
 }
 
-void WritePreset (const juce::String& name, const nlohmann::json& settings, const juce::File& folder)
+/** A parameter without text has no plug-in behind it. */
+void CheckParameters()
 {
     VortoPlugin plugin (GetProductDescription());
     plugin.CreateHostParameters();
 
     for (auto* parameter : plugin.getParameters())
-        parameter->setValue (parameter->getDefaultValue());
+        if (parameter->getText (0, 100).isEmpty() && parameter->getText (1, 100).isEmpty())
+            throw std::runtime_error ("the patch has nothing for the parameter \""
+                                      + parameter->getName (100).toStdString() + "\"");
+}
+
+void WritePreset (const juce::String& name, const nlohmann::json& settings, const juce::File& folder)
+{
+    VortoPlugin plugin (GetProductDescription());
+    plugin.CreateHostParameters();
 
     for (const auto& [parameterName, text] : settings.items())
     {
@@ -64,14 +74,14 @@ void WritePreset (const juce::String& name, const nlohmann::json& settings, cons
 
 int main (int argc, char** argv)
 {
-    if (argc != 4)
+    if (argc != 3 && argc != 4)
     {
-        std::cerr << "usage: write_presets <Presets.json> <bundle> <folder>\n";
+        std::cerr << "usage: write_presets <bundle> <folder> [<Presets.json>]\n";
         return 2;
     }
 
     const ScratchHome home;
-    const BundleContent content (argv[2]);
+    const BundleContent content (argv[1]);
     const juce::ScopedJuceInitialiser_GUI messageThread;
 
     // Whatever the engine would tell a user about the content fails the build.
@@ -85,13 +95,14 @@ int main (int argc, char** argv)
 
     try
     {
-        const auto presets = nlohmann::json::parse (std::ifstream (argv[1]));
+        CheckParameters();
+        const auto presets = argc == 4 ? nlohmann::json::parse (std::ifstream (argv[3])) : nlohmann::json::object();
         for (const auto& [name, settings] : presets.items())
-            WritePreset (name, settings, juce::File (argv[3]));
+            WritePreset (name, settings, juce::File (argv[2]));
     }
     catch (const std::exception& error)
     {
-        std::cerr << argv[1] << ": " << error.what() << "\n";
+        std::cerr << "The content: " << error.what() << "\n";
         failed = true;
     }
 

@@ -119,7 +119,8 @@ TEST (Editor, AClickOnTheStopStopsTheSoundAtEveryScale)
         // For people to look at.
         RunMessagesFor (300);
         const auto png = ToPng (window.GetPicture());
-        bundle.getSiblingFile ("editor-" + juce::String (juce::roundToInt (100 * scale)) + ".png")
+        juce::File (SPINDRA_BUNDLE)
+            .getSiblingFile ("editor-" + juce::String (juce::roundToInt (100 * scale)) + ".png")
             .replaceWithData (png.getData(), png.getSize());
 
         window.Click (stopSymbol);
@@ -166,7 +167,7 @@ TEST (Editor, OpensAndClosesAHundredTimesWhileSoundRunsAndPresetsLoad)
 
     for (int round = 0; round < 100; ++round)
     {
-        track.plugin->setCurrentProgram (round % 8);
+        track.plugin->setCurrentProgram (round % track.plugin->getNumPrograms());
         const HostWindow window (*track.plugin);
     }
     EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak > 0.49f; }));

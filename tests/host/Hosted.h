@@ -1,6 +1,6 @@
 #pragma once
 
-// The finished bundle in a host.
+// The finished plug-in in a host, with a tape as its content.
 
 #include "support/BareDisplay.h"
 #include "support/MessageLoop.h"
@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-inline const juce::File bundle (SPINDRA_BUNDLE);
+inline const juce::File bundle (TAPE_BUNDLE);
 
 /** A bundle whose content is a plain folder, for a test to change. */
 struct BundleCopy
@@ -21,7 +21,7 @@ struct BundleCopy
     {
         bundle.copyDirectoryTo (root);
         content.deleteFile();
-        juce::File (SPINDRA_SOURCE_DIR "/content/archive").copyDirectoryTo (content);
+        juce::File (SPINDRA_SOURCE_DIR "/tests/tape/archive").copyDirectoryTo (content);
     }
 
     const ScratchFolder folder;

@@ -100,7 +100,7 @@ TEST (Project, EveryParameterSurvivesSavingAndInstancesKeepTheirOwn)
 TEST (Project, TheFactoryPresetsAreTheHostsPrograms)
 {
     Track track;
-    ASSERT_EQ (track.plugin->getNumPrograms(), 8);
+    ASSERT_EQ (track.plugin->getNumPrograms(), 3);
     EXPECT_EQ (track.plugin->getProgramName (0), "01 Turntable Brake");
 
     track.plugin->setCurrentProgram (1);

@@ -94,7 +94,7 @@ struct Page : testing::Test
         return recording;
     }
 
-    const BundleContent content { SPINDRA_BUNDLE };
+    const BundleContent content { TAPE_BUNDLE };
     const std::unique_ptr<Processor> processor = CreateProcessor();
     Player player { *processor, 48000, 512 };
     Automation automation;

@@ -11,7 +11,7 @@ namespace
 {
 struct Product : testing::Test
 {
-    const BundleContent content { SPINDRA_BUNDLE };
+    const BundleContent content { TAPE_BUNDLE };
     const std::unique_ptr<Processor> processor = CreateProcessor();
     Player player { *processor, 48000, 512 };
 };
@@ -59,7 +59,7 @@ TEST_F (Product, APresetFileCarriesTheWholeSound)
     const ScratchFolder folder;
     const auto file = juce::File (folder.GetPath()).getChildFile ("Mine.xpl");
 
-    processor->SelectPreset (6);
+    processor->SelectPreset (2);
     player["Stop Time"].setValue (0.75f);
     juce::MemoryBlock state;
     processor->getStateInformation (state);
@@ -145,7 +145,7 @@ TEST_F (ProductThreads, OneRendersAndAutomatesWhileAnotherLoadsPresetsAndInstanc
 
     for (int round = 0; round < 200; ++round)
     {
-        processor->setCurrentProgram (round % 8);
+        processor->setCurrentProgram (round % processor->getNumPrograms());
         juce::MemoryBlock state;
         processor->getStateInformation (state);
         if (round % 20 == 0)

@@ -1,4 +1,4 @@
-// The product's real content, packed as in the bundle, with one file after the other damaged.
+// The content of a whole product, packed as in the bundle, with one file after the other damaged.
 
 #include "Product.h"
 #include "engine/framework/Files.h"
@@ -20,7 +20,7 @@ struct DamagedContent : Product
         std::filesystem::remove_all (folder.GetPath() + "/data.vtoz");
 
         for (std::string const name : { "pluginDescription.json", "parameters.json", "presets/Init.vtop" })
-            whole[name] = Ostrak::readWholeFile (SPINDRA_SOURCE_DIR "/content/archive/" + name).value();
+            whole[name] = Ostrak::readWholeFile (SPINDRA_SOURCE_DIR "/tests/tape/archive/" + name).value();
     }
 
     /** Without compression, so that a test finds a file's bytes in it. */

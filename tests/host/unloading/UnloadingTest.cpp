@@ -27,19 +27,16 @@ TEST (Library, ExportsOnlyItsEntryPoints)
 // Each distribution has the others under a name of its own, and a host would say that there is no such plug-in.
 TEST (Library, NeedsOnlyWhatIsCalledTheSameEverywhere)
 {
+    const juce::StringArray everywhere { "libfreetype.so.6", "libpng16.so.16", "libz.so.1", "libstdc++.so.6",
+                                         "libgcc_s.so.1",    "libm.so.6",      "libc.so.6", "ld-linux-x86-64.so.2" };
     juce::ChildProcess objdump;
     ASSERT_TRUE (objdump.start (juce::StringArray { "objdump", "--private-headers", FindLibrary (bundle) }));
-    auto lines = juce::StringArray::fromLines (objdump.readAllProcessOutput());
-    lines.removeEmptyStrings();
+    auto words = juce::StringArray::fromTokens (objdump.readAllProcessOutput(), false);
+    words.removeEmptyStrings();
 
-    auto numNeeded = 0;
-    for (const auto& line : lines)
-        if (const auto words = juce::StringArray::fromTokens (line, false); words.contains ("NEEDED") && ++numNeeded)
-            EXPECT_TRUE (juce::StringArray ("libfreetype.so.6", "libpng16.so.16", "libz.so.1", "libstdc++.so.6",
-                                            "libgcc_s.so.1", "libm.so.6", "libc.so.6", "ld-linux-x86-64.so.2")
-                             .contains (words[words.size() - 1]))
-                << line;
-    EXPECT_GT (numNeeded, 0);
+    ASSERT_TRUE (words.contains ("NEEDED"));
+    for (int i = 0; i + 1 < words.size(); ++i)
+        EXPECT_TRUE (words[i] != "NEEDED" || everywhere.contains (words[i + 1])) << words[i + 1];
 }
 
 TEST (Library, StartsThreadsOnlyForTypesInUseAndLeavesNothingBehind)
