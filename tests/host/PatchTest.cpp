@@ -65,6 +65,25 @@ TEST (Patch, ALayerPlaysTheHostsNotes)
     EXPECT_EQ (Hear (track, Midi::controllerEvent (1, 64, 0)), 0);
 }
 
+TEST (Patch, KeysAndControllersAreWhereThePlayerHasThemAfterABypass)
+{
+    using Midi = juce::MidiMessage;
+    constexpr juce::uint8 velocity = 100;
+
+    Track track;
+    track.Add ("layers", R"({ "path": "@VtoLayer", "uid": "Keys",
+                              "oscs": [ { "path": "@4SINE", "uid": "Sines" } ] })");
+    EXPECT_NEAR (Hear (track, Midi::noteOn (1, 69, velocity)), 440, 0.5);
+
+    track.plugin->getBypassParameter()->setValue (1);
+    EXPECT_EQ (Hear (track, Midi::noteOff (1, 69)), 0);
+    EXPECT_EQ (Hear (track, Midi::pitchWheel (1, 16383)), 0);
+
+    track.plugin->getBypassParameter()->setValue (0);
+    EXPECT_EQ (Hear (track, Midi::controllerEvent (1, 1, 0)), 0);
+    EXPECT_NEAR (Hear (track, Midi::noteOn (1, 57, velocity)), 440, 1);
+}
+
 TEST (Patch, ALearnedControllerMovesTheTapeAlsoAfterReloading)
 {
     const auto wetAfter = [] (Track& track, int controller, int value)
