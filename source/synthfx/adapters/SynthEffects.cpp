@@ -30,14 +30,23 @@ struct VtoQz4Effect::Voice : VtoVoice
             effect.module->setParameter (index - firstOwnParameter, value);
     }
 
-    void clearState() override { effect.module->prepare (&effect.context); }
+    void clearState() override
+    {
+        effect.context.moveTo (effect.context.songPosition); // with a new control period
+        effect.module->prepare (&effect.context);
+    }
 
     bool process (float** in, float** out, int offset, int frames) override
     {
-        uint64_t flags = 0; // the module is never told of silence, so it never falls asleep
         effect.followHostPosition();
-        effect.module->process (in, out, frames, &flags, offset);
-        effect.context.advance (frames);
+
+        for (int done = 0, count = 0; done < frames; done += count)
+        {
+            uint64_t flags = 0; // the module is never told of silence, so it never falls asleep
+            count = effect.context.beginCall (frames - done);
+            effect.module->process (in, out, count, &flags, offset + done);
+            effect.context.advance (count);
+        }
 
         if (! isFinite (out[0] + offset, out[1] + offset, frames)) // it would go round in a delay line for ever
             clearState();
@@ -115,14 +124,19 @@ void VtoQz4Effect::followHostPosition()
     constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
     auto const time = getHostTime();
     double const position = time && (time->flags & needed) == needed ? time->ppqPos : NAN;
+    double const lastPosition = std::exchange (lastHostPosition, position);
+    context.hasBars =
+        std::isfinite (position) && (time->flags & kVstBarsValid) != 0 && std::isfinite (time->barStartPos);
 
-    if (std::exchange (lastHostPosition, position) == position || ! std::isfinite (position))
+    if (lastPosition == position || ! std::isfinite (position))
         return;
 
-    if (std::abs (position - context.songPosition) > 2 * context.blockSize * context.beatsPerSample)
-        context.songPosition = position;
+    // A host that starts is followed to the frame.
+    if (std::isnan (lastPosition)
+        || std::abs (position - context.songPosition) > 2 * context.blockSize * context.beatsPerSample)
+        context.moveTo (position);
 
-    if ((time->flags & kVstBarsValid) != 0 && std::isfinite (time->barStartPos))
+    if (context.hasBars)
         context.barPosition = time->barStartPos;
 
     if ((time->flags & kVstTimeSigValid) != 0 && time->timeSigNumerator > 0 && time->timeSigDenominator > 0)

@@ -1,6 +1,7 @@
 #include "engine/TypeBench.h"
 #include "synthfx/dsp/Generators.h"
 #include "tools/support/ModuleBench.h"
+#include "tools/support/TypeRig.h"
 
 using namespace Vto;
 namespace library = Belvik::Qz4M;
@@ -119,5 +120,48 @@ TEST (SynthEffects, TakeTheirPhaseFromTheHostsPositionAlsoAfterAJump)
     auto const onTheBeat = levelsFrom (0, 0);
     EXPECT_LT (peakOf (difference (levelsFrom (16, 7777), onTheBeat)), 0.02f);
     EXPECT_GT (peakOf (difference (levelsFrom (16.4, 7777), onTheBeat)), 0.1f);
+}
+
+// In synced cycles that do not fit into the bar, and so start anew with each.
+TEST (SynthEffects, SoundTheSameAtEveryBufferSize)
+{
+    auto const play = [] (std::string const& id, int buffer)
+    {
+        library::seedRandom (1);
+        TypeRig rig (id);
+
+        for (int index = 0; index < rig.plugin().getNumParameters(); ++index)
+        {
+            auto const name = rig.plugin().getParameterName (index);
+
+            if (name.find ("Sync") != std::string::npos)
+                rig.plugin().setParameter (index, 1);
+            else if (name.find ("Rate") != std::string::npos)
+                rig.plugin().setParameter (index, 0.45f);
+        }
+
+        rig.time.timeSigNumerator = 3;
+        rig.setTempo (97);
+        rig.startTransport();
+        auto const input = noise (4 * rate, 0.3f);
+        Signal output;
+
+        for (int at = 0; at < 4 * rate; at += buffer)
+        {
+            auto const& block = rig.render (slice (input, at, std::min (at + buffer, 4 * rate)));
+            output.insert (output.end(), block.begin(), block.end());
+        }
+
+        return slice (output, rate / 2); // once the instrument has faded in
+    };
+
+    for (auto const& entry : library::getCatalogue())
+    {
+        auto const id = std::string ("@Qz4") + entry.name;
+        auto const expected = play (id, 4096);
+
+        for (int const buffer : { 64, 441 })
+            EXPECT_LT (peakOf (difference (play (id, buffer), expected)), 1.0e-5f) << id << " at " << buffer;
+    }
 }
 } // namespace
