@@ -28,8 +28,7 @@ void advanceClone (picojson::value& state, int64_t cloneIndex)
 }
 } // namespace
 
-void forEachMemberState (picojson::array const& elements, VtoInstrument const& instrument,
-                         std::function<void (picojson::value const&)> const& call)
+void forEachMemberState (picojson::array const& elements, std::function<void (picojson::value const&)> const& call)
 {
     // A patch beyond the limit never gets here, but the program of a layer or a group may: it loses its clones.
     auto const add = [] (double sum, picojson::value const& element) { return sum + countPlugins (element); };
@@ -55,9 +54,7 @@ void forEachMemberState (picojson::array const& elements, VtoInstrument const& i
         for (int64_t index = 1; index <= numClones; ++index)
         {
             advanceClone (clone, index);
-            auto placed = clone;
-            followTakenNames (placed, instrument.plugins);
-            call (placed);
+            call (clone);
         }
     }
 }

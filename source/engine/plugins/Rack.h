@@ -1,6 +1,7 @@
 // Plug-ins of one kind, in the user's order: the rendering thread walks them while the UI thread edits the list.
 #pragma once
 
+#include "engine/plugins/Copies.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/PluginFactory.h"
 
@@ -10,9 +11,8 @@ namespace Vto
 {
 
 /** Calls back with the state of each member that a rack's saved array stands for: an element with "numClone" is
-    followed by that many copies, whose names end in "[2]", "[3]" and so on. Each must be made before the next. */
-void forEachMemberState (picojson::array const& elements, VtoInstrument const& instrument,
-                         std::function<void (picojson::value const&)> const& call);
+    followed by that many copies, whose names end in "[2]", "[3]" and so on. */
+void forEachMemberState (picojson::array const& elements, std::function<void (picojson::value const&)> const& call);
 
 /** Never edit a rack inside a walk of the same rack: the edit would wait for itself. */
 template <class Kind>
@@ -203,8 +203,16 @@ bool Rack<Kind>::setState (picojson::value const& in)
     // The old members go first, so that new ones of the same name get that name.
     RenderHold const hold (instrument);
     clear();
-    forEachMemberState (elements.get<picojson::array>(), *instrument,
-                        [this] (picojson::value const& state) { addFromState (state); });
+    forEachMemberState (elements.get<picojson::array>(),
+                        [this] (picojson::value const& state)
+                        {
+                            if (! state.contains ("clonedFrom_"))
+                                return addFromState (state);
+
+                            auto clone = state;
+                            followTakenNames (clone, instrument->plugins);
+                            addFromState (clone);
+                        });
     return true;
 }
 
