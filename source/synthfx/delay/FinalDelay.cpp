@@ -117,7 +117,7 @@ void FinalDelay::render (Block block)
                   [this] (Stereo x, Stereo heard)
                   {
                       const Stereo y = limit (resonance.process (damping.lowPass (heard)));
-                      record (x + lerp (both (pickLonger (y)), y, getCrossedShare()) * feedback.next());
+                      record (x + pickLongerOrBoth (y) * feedback.next());
                       return x * dry.next()
                              + lowCut.highPass (narrowed (y, narrowing.next()))
                                    * Stereo { leftWet.next(), rightWet.next() };

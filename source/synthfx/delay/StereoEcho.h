@@ -21,6 +21,7 @@ protected:
         static Taps crossing (int time) { return { time, time - 1, true }; }
 
         float pickLonger (Stereo x) const { return x[left > right && ! crossed ? 0 : 1]; }
+        Stereo pickLongerOrBoth (Stereo x) const { return crossed ? x : both (x[left > right ? 0 : 1]); }
     };
 
     StereoEcho (qvDSP_Parent*, HostContext*, float secondsOfLine);
@@ -40,8 +41,12 @@ protected:
 
     /** The sample of the longer tap. Feeding back only that one keeps both sides in one rhythm. */
     float pickLonger (Stereo x) const { return lerp (taps.from.pickLonger (x), taps.to.pickLonger (x), fadePosition); }
-    /** 1 while the taps cross, and what lies between as they begin to or cease. */
-    float getCrossedShare() const { return lerp (float (taps.from.crossed), float (taps.to.crossed), fadePosition); }
+    /** The same for taps that feed back both sides while they cross. */
+    Stereo pickLongerOrBoth (Stereo x) const
+    {
+        return lerp (taps.from.pickLongerOrBoth (x), taps.to.pickLongerOrBoth (x), fadePosition);
+    }
+
     void record (Stereo x) { line.write (x * fadeIn.next()); }
 
     /** Calls `echo (input, taps)` for each frame; it calls `record` and answers the output. */
