@@ -92,10 +92,19 @@ TEST (TapeAtTheFirstBar, IsLiveOrStandsWhateverWasPlayedBefore)
         EXPECT_GT (track.Play (0.1).GetChange (0, 0.1), 0.1);
 
         track.player["Active"].setValue (active);
-        playing = false;
-        track.Play (0.1);
-        playing = true;
-        const auto song = track.Play (0.5);
-        EXPECT_EQ (active > 0 ? song.GetPeak (0, 0.5) : song.GetChange (0, 0.5), 0);
+        for (const auto isExport : { false, true })
+        {
+            playing = false;
+            track.Play (0.1);
+            if (isExport)
+            {
+                track.plugin->releaseResources();
+                track.plugin->prepareToPlay (Track::rate, 512);
+            }
+
+            playing = true;
+            const auto song = track.Play (0.5);
+            EXPECT_EQ (active > 0 ? song.GetPeak (0, 0.5) : song.GetChange (0, 0.5), 0) << isExport;
+        }
     }
 }

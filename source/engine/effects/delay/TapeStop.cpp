@@ -146,8 +146,16 @@ public:
         addParameter (saturate, "Saturate", 0, Ostrak::formatOnOff);
     }
 
-    void transportStarted() override;
-    void transportStopped() override;
+    void transportStarted() override
+    {
+        VtoEffect::transportStarted();
+        finishStops();
+    }
+    void transportStopped() override
+    {
+        VtoEffect::transportStopped();
+        finishStops();
+    }
 
     float secondsAt (float v) const { return settings.milliseconds().at (v) * 0.001f; }
     static float accelerationAt (float v) { return mix (0.01f, 1, v); }
@@ -158,6 +166,8 @@ public:
     size_t const speedValue = addQmodValue ("Speed", 1), positionValue = addQmodValue ("Position", 0);
 
 private:
+    void finishStops();
+
     void addTime (int index, std::string const& name)
     {
         auto& time = addParameter (index, name, 1, [this] (float v) { return Ostrak::formatTime (secondsAt (v)); });
@@ -197,11 +207,14 @@ public:
             requested = Motion::stopping;
     }
 
-    /** After clearState: a stop that is due has been. */
+    /** For a stop that nobody hears. */
     void finishStop()
     {
-        if (std::exchange (stopIsPending, false))
-            motion = requested = Motion::stopped;
+        if (requested != Motion::stopping)
+            return;
+
+        motion = requested = Motion::stopped;
+        distance = lag = 0;
     }
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // a tape is not released
@@ -522,19 +535,10 @@ private:
 
 Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voice> (this); }
 
-// A switch that is on when the song begins has stopped the tape before: no brake is heard at its first bar.
-
-void VtoTapeStop::transportStarted()
+// While the host stands there is nothing to slow down, and no brake is heard when it plays on.
+void VtoTapeStop::finishStops()
 {
-    VtoEffect::transportStarted();
-    if (clearsOnTransportStart())
-        forEachVoice ([] (VtoVoice& voice) { static_cast<Voice&> (voice).finishStop(); });
-}
-
-void VtoTapeStop::transportStopped()
-{
-    VtoEffect::transportStopped();
-    if (clearsOnTransportStop())
+    if (clearsOnTransportStart() || clearsOnTransportStop())
         forEachVoice ([] (VtoVoice& voice) { static_cast<Voice&> (voice).finishStop(); });
 }
 
