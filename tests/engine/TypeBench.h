@@ -175,7 +175,6 @@ public:
     /** In place, in pieces of at most `longestPiece` frames, without allocating. Nothing happens under a hold. */
     void render (Signal& left, Signal& right, int longestPiece = 128)
     {
-        Ostrak::RenderingThread const rendering;
         Vto::RenderGate::Block const block (instrument.gate);
 
         for (int done = 0; block && done < (int) left.size();)

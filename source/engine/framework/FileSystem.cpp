@@ -203,7 +203,7 @@ private:
 };
 } // namespace
 
-std::string FileSystem::loadToString (std::string const& path, bool) const
+std::string FileSystem::loadToString (std::string const& path) const
 {
     auto const stream = openFile (path);
     if (stream == nullptr)
@@ -233,7 +233,7 @@ std::vector<std::string> FileSystem::collectFilesOfType (std::string const& fold
     return files;
 }
 
-std::unique_ptr<FileSystem> newFileSystem (std::string const& path, bool)
+std::unique_ptr<FileSystem> newFileSystem (std::string const& path)
 {
     std::error_code ignored;
     auto const absolute = fs::absolute (path, ignored);

@@ -27,12 +27,12 @@ public:
                             int depth) const = 0;
 
     /** Empty when the file is missing or damaged. */
-    std::string loadToString (std::string const& path, bool reserved = true) const;
+    std::string loadToString (std::string const& path) const;
 
     std::vector<std::string> collectFilesOfType (std::string const& folder, std::string const& extension,
                                                  int depth) const;
 };
 
 /** For a folder or a zip archive; null for anything else. */
-std::unique_ptr<FileSystem> newFileSystem (std::string const& path, bool reserved = true);
+std::unique_ptr<FileSystem> newFileSystem (std::string const& path);
 } // namespace Vto

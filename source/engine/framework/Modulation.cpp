@@ -69,23 +69,34 @@ void takeOut (ModulationLink*& first, NextLink next, ModulationLink* link)
 
 void unlinkList (ModulationLink* const& first)
 {
-    ModulationGate const gate;
     while (first != nullptr)
         first->unlink();
+}
+
+template <class T>
+T plain (T const& field)
+{
+    return field;
+}
+
+template <class T>
+T plain (Shared<T> const& field)
+{
+    return field;
 }
 
 picojson::value writeLink (ModulationLinkModel const& link)
 {
     using picojson::value;
-    return value (picojson::object { { "e", value (link.enabled) },
+    return value (picojson::object { { "e", value (plain (link.enabled)) },
                                      { "x", value (link.x) },
-                                     { "k", value (link.amount) },
-                                     { "m", value (link.minimum) },
-                                     { "M", value (link.maximum) },
+                                     { "k", value (plain (link.amount)) },
+                                     { "m", value (plain (link.minimum)) },
+                                     { "M", value (plain (link.maximum)) },
                                      { "t", value ((int64_t) link.mode) },
                                      { "o", value (link.o) },
                                      { "ls", value ((int64_t) link.shaper) },
-                                     { "lsa", value (link.shaperAmount) },
+                                     { "lsa", value (plain (link.shaperAmount)) },
                                      { "uid", value (link.targetUid) },
                                      { "p", value (link.parameter) },
                                      { "s", value (link.output) } });
@@ -94,7 +105,7 @@ picojson::value writeLink (ModulationLinkModel const& link)
 ModulationLinkModel readLink (picojson::value const& in)
 {
     ModulationLinkModel link;
-    auto const read = [&] (char const* key, auto& field) { field = getMemberOr (in, key, field); };
+    auto const read = [&] (char const* key, auto& field) { field = getMemberOr (in, key, plain (field)); };
 
     // The keys of older patches come first, so that the present ones win.
     link.mode = getMemberOr (in, "b", false) ? ModulationLink::bipolar : ModulationLink::scaled;
@@ -115,47 +126,7 @@ ModulationLinkModel readLink (picojson::value const& in)
     read ("s", link.output);
     return link;
 }
-
-constexpr int takenAlone = -1;
-std::atomic<int> gateState { 0 }; // rendering threads inside, or takenAlone
-thread_local int gateDepth = 0, renderingDepth = 0;
-
-bool tryToEnterGate()
-{
-    bool const shared = RenderingThread::isCurrent();
-    int inside = gateState;
-
-    while (inside == 0 || (shared && inside != takenAlone))
-        if (gateState.compare_exchange_weak (inside, shared ? inside + 1 : takenAlone))
-            return true;
-
-    return false;
-}
 } // namespace
-
-ModulationGate::ModulationGate()
-{
-    if (gateDepth++ == 0)
-        while (! tryToEnterGate())
-            std::this_thread::yield();
-}
-
-ModulationGate::~ModulationGate()
-{
-    if (--gateDepth > 0)
-        return;
-
-    if (gateState == takenAlone)
-        gateState = 0;
-    else
-        --gateState;
-}
-
-RenderingThread::RenderingThread() { ++renderingDepth; }
-
-RenderingThread::~RenderingThread() { --renderingDepth; }
-
-bool RenderingThread::isCurrent() { return renderingDepth > 0; }
 
 std::string getModulationModeName (int mode) { return (size_t) mode < std::size (modeNames) ? modeNames[mode] : ""; }
 
@@ -172,25 +143,12 @@ uint64_t nextModulationLinkSerial()
     return ++last;
 }
 
-ModulationLinkModel ModulationLinkModel::snapshot() const
-{
-    // The room for the names is made outside the gate.
-    ModulationLinkModel copy;
-    copy.sourceUid.reserve (sourceUid.size());
-    copy.targetUid.reserve (targetUid.size());
-
-    ModulationGate const gate;
-    copy = *this;
-    return copy;
-}
-
 bool ModulationLink::connect (ModulationLink* link, ModulationSource* source, ModulationTarget* target,
                               ModulationLinksModel const& links, size_t index)
 {
     if (link == nullptr)
         return false;
 
-    ModulationGate const gate;
     link->model = links.getLink (index);
 
     if (link->model == nullptr)
@@ -211,7 +169,6 @@ bool ModulationLink::connect (ModulationLink* link, ModulationSource* source, Mo
 
 void ModulationLink::unlink()
 {
-    ModulationGate const gate;
     if (source == nullptr)
         return;
 
@@ -233,76 +190,74 @@ float ModulationLink::shape (float value) const
 
 ModulationLinksModel::ModulationLinksModel (ModulationLinksModel const& other) : IAbstractDataSource()
 {
-    for (auto const& link : other.links)
-        links.push_back (std::make_shared<ModulationLinkModel> (link->snapshot()));
+    auto const all = other.links.read();
+    Links copies;
+
+    for (auto const& link : *all)
+        copies.push_back (std::make_shared<ModulationLinkModel> (*link));
+
+    replaceLinks (std::move (copies));
 }
 
-// One thread edits the list, and may read it without the gate. It prepares the new list outside and frees the old
-// one outside, so that the rendering thread never waits for the allocator.
 void ModulationLinksModel::replaceLinks (Links newLinks)
 {
-    {
-        ModulationGate const gate;
-        links.swap (newLinks);
-    }
+    auto const count = newLinks.size(), before = links.read() ? size() : 0;
+    links.publish (std::make_unique<Links> (std::move (newLinks)));
 
-    if (links.size() != newLinks.size())
-        itemCountChanged.fire ((int) links.size());
+    if (count != before)
+        itemCountChanged.fire ((int) count);
 }
 
-size_t ModulationLinksModel::size() const
-{
-    ModulationGate const gate;
-    return links.size();
-}
+size_t ModulationLinksModel::size() const { return links.read()->size(); }
 
 size_t ModulationLinksModel::addLink()
 {
-    auto const index = links.size();
-    auto longer = links;
+    Links longer = *links.read();
     longer.push_back (std::make_shared<ModulationLinkModel>());
     replaceLinks (std::move (longer));
-    return index;
+    return size() - 1;
 }
 
 void ModulationLinksModel::removeLink (size_t index)
 {
-    if (index >= links.size())
+    Links shorter = *links.read();
+
+    if (index >= shorter.size())
         return;
 
-    auto shorter = links;
     shorter.erase (shorter.begin() + (std::ptrdiff_t) index);
     replaceLinks (std::move (shorter));
 }
 
 size_t ModulationLinksModel::removeLinksTo (std::string const& uid)
 {
-    Links kept;
-    std::copy_if (links.begin(), links.end(), std::back_inserter (kept),
-                  [&] (auto& link) { return link->targetUid != uid; });
+    Links kept = *links.read();
+    auto const before = kept.size();
+    kept.erase (std::remove_if (kept.begin(), kept.end(), [&] (auto& link) { return link->targetUid == uid; }),
+                kept.end());
 
-    auto const numRemoved = links.size() - kept.size();
+    auto const numRemoved = before - kept.size();
     replaceLinks (std::move (kept));
     return numRemoved;
 }
 
 bool ModulationLinksModel::hasLinkTo (std::string const& uid) const
 {
-    ModulationGate const gate;
-    return std::any_of (links.begin(), links.end(), [&] (auto& link) { return link->targetUid == uid; });
+    auto const all = links.read();
+    return std::any_of (all->begin(), all->end(), [&] (auto& link) { return link->targetUid == uid; });
 }
 
 std::shared_ptr<ModulationLinkModel> ModulationLinksModel::getLink (size_t index) const
 {
-    ModulationGate const gate;
-    return index < links.size() ? links[index] : nullptr;
+    auto const all = links.read();
+    return index < all->size() ? (*all)[index] : nullptr;
 }
 
 template <class T>
 T ModulationLinksModel::getField (size_t index, T ModulationLinkModel::*field) const
 {
-    ModulationGate const gate;
-    return index < links.size() ? *links[index].*field : ModulationLinkModel().*field;
+    auto const link = getLink (index);
+    return link != nullptr ? (*link).*field : ModulationLinkModel().*field;
 }
 
 bool ModulationLinksModel::isEnabled (size_t i) const { return getField (i, &ModulationLinkModel::enabled); }
@@ -326,9 +281,11 @@ uint64_t ModulationLinksModel::getRuntimeValue (size_t i) const
 
 void ModulationLinksModel::getState (picojson::value& out) const
 {
+    auto const all = links.read();
     picojson::array state;
-    for (auto const& link : links)
-        state.push_back (writeLink (link->snapshot()));
+
+    for (auto const& link : *all)
+        state.push_back (writeLink (*link));
     out = picojson::value (std::move (state));
 }
 
@@ -351,7 +308,6 @@ uint32_t ModulationSource::getBipolarMode() { return 0; }
 
 ModulationLink* ModulationSource::findLink (uint64_t serial)
 {
-    ModulationGate const gate;
     auto* link = firstLink;
     while (link != nullptr && link->serial != serial)
         link = link->nextOfSource;
@@ -371,7 +327,6 @@ void ModulationTarget::setNumValues (size_t count)
 
 void ModulationTarget::addLink (ModulationLink* link)
 {
-    ModulationGate const gate;
     auto** place = &firstIncoming;
 
     while (*place != nullptr && (*place)->parameter <= link->parameter)
@@ -388,13 +343,6 @@ void ModulationTarget::removeAllLinks()
 }
 
 void ModulationTarget::applyModulation() { modulate (*this); }
-
-bool ModulationTarget::gatherLinksAlone()
-{
-    ModulationGate const gate;
-    gatherLinks();
-    return endOfGathered != nullptr;
-}
 
 void ModulationTarget::followLinkedParameters()
 {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/framework/Events.h"
+#include "engine/framework/Guarded.h"
 #include "engine/framework/Json.h"
 #include "engine/framework/Pools.h"
 
@@ -26,26 +27,45 @@ int getNumModulationShapers();
 std::string getModulationShaperName (int shaper);
 uint64_t nextModulationLinkSerial(); // increments and returns the global counter
 
-/** A link as its modulator stores it. */
+/** A value that any thread writes while others read it. Copying it is reading it. */
+template <class T>
+class Shared
+{
+public:
+    Shared (T initial) : value (initial) {}
+    Shared (Shared const& other) : value (T (other)) {}
+    Shared& operator= (Shared const& other) { return *this = T (other); }
+
+    Shared& operator= (T fresh)
+    {
+        value.store (fresh, std::memory_order_relaxed);
+        return *this;
+    }
+
+    operator T() const { return value.load (std::memory_order_relaxed); }
+
+private:
+    std::atomic<T> value;
+};
+
+/** A link as its modulator stores it. Host parameters write the shared fields while the link plays. */
 struct ModulationLinkModel
 {
-    bool enabled = true;
-    bool x = true;                              // only saved and restored, as is o
-    float amount = 1, minimum = 0, maximum = 1; // the source's 0 to 1 becomes minimum to maximum
-    int mode = 0;                               // how it acts on the parameter; see getModulationModeName
+    Shared<bool> enabled = true;
+    bool x = true;                                      // only saved and restored, as is o
+    Shared<float> amount = 1, minimum = 0, maximum = 1; // the source's 0 to 1 becomes minimum to maximum
+    Shared<int> mode = 0;                               // how it acts on the parameter; see getModulationModeName
     bool o = false;
-    int shaper = 0;
-    float shaperAmount = 1;
+    Shared<int> shaper = 0;
+    Shared<float> shaperAmount = 1;
     std::string sourceUid, targetUid; // the first is not saved
     uint64_t runtimeValue = 0;        // not saved: serial number of the target plug-in
     int64_t parameter = 0, output = 0;
     uint64_t serial = nextModulationLinkSerial(); // not saved
-
-    /** A copy, also while a host parameter writes the fields from another thread. */
-    ModulationLinkModel snapshot() const;
 };
 
-/** A stored link at work: one source voice joined to one target. */
+/** A stored link at work: one source voice joined to one target. These and their lists belong to the thread that
+   renders the two; any other touches them only while it keeps that one out. */
 struct ModulationLink
 {
     enum Mode
@@ -85,7 +105,7 @@ using ModulationLinkPool = LockFreePtrVectorPool<ModulationLink, DummyMutex>;
 class ModulationLinksModel : public IAbstractDataSource
 {
 public:
-    ModulationLinksModel() = default;
+    ModulationLinksModel() { replaceLinks ({}); }
     ModulationLinksModel (ModulationLinksModel const& other); // copies the links, not the subscribers
 
     int getNumItems() override { return (int) size(); }
@@ -114,7 +134,7 @@ private:
     void replaceLinks (Links newLinks);
     template <class T>
     T getField (size_t index, T ModulationLinkModel::*field) const;
-    Links links;
+    Vto::Guarded<Links> links; // never null
 };
 
 class ModulationSource
@@ -140,8 +160,8 @@ public:
 
 /** The parameter values that a voice plays with, modulation included.
 
-    Modulation takes two steps. Inside the gate the links are gathered into one sum for each parameter; outside it the
-    sums are applied to the base values, and the target hears of the results.
+    Modulation takes two steps. The links are gathered into one sum for each parameter; then the sums are applied to the
+    base values, and the target hears of the results.
 */
 class ModulationTarget
 {
@@ -152,8 +172,7 @@ public:
     virtual void removeAllLinks();
     virtual void applyModulation();
 
-    /** The first step of the next applyModulation, ahead of it. Passing the gate costs more than a link does, so the
-        caller holds it once for many targets. */
+    /** The first step of the next applyModulation, ahead of it: for many targets that shall all see one moment. */
     void gatherLinks();
 
     virtual void setTargetValue (int index, float value); // stores it
@@ -185,12 +204,11 @@ private:
         float scale = 1, offset = 0;
     };
 
-    [[gnu::cold]] bool gatherLinksAlone(); // false when nothing is left to apply
     [[gnu::cold]] void followLinkedParameters();
 
-    // It has links, or a parameter that has yet to return to its base. Written inside the gate, read outside too:
-    // most targets have no link, and pay no more than this test at every tick.
-    std::atomic<bool> due { false };
+    // It has links, or a parameter that has yet to return to its base. Most targets have no link, and pay no more than
+    // this test at every tick.
+    bool due = false;
 
     int64_t numLinkable = 0;
     std::unique_ptr<Sum[]> sums;
@@ -275,7 +293,13 @@ void ModulationTarget::modulate (Target& target)
 {
     ModulationTarget& self = target;
 
-    if (! self.due || (self.endOfGathered == nullptr && ! self.gatherLinksAlone()))
+    if (! self.due)
+        return;
+
+    if (self.endOfGathered == nullptr)
+        self.gatherLinks();
+
+    if (self.endOfGathered == nullptr) // nothing is left to apply
         return;
 
     for (Sum const *sum = self.sums.get(), *end = std::exchange (self.endOfGathered, nullptr); sum != end; ++sum)
@@ -289,24 +313,4 @@ void ModulationTarget::modulate (Target& target)
         target.setTargetValue (sum->index, value);
     }
 }
-
-/** A scope in which link lists and link models stand still. Any number of rendering threads may be inside; any other
-    thread is inside alone, and only for a few pointer steps. Its holder may enter again. */
-class ModulationGate
-{
-public:
-    ModulationGate();
-    ~ModulationGate();
-    ModulationGate (ModulationGate const&) = delete;
-    ModulationGate& operator= (ModulationGate const&) = delete;
-};
-
-/** Marks the thread that renders, for the length of a block. */
-class RenderingThread
-{
-public:
-    RenderingThread();
-    ~RenderingThread();
-    static bool isCurrent();
-};
 } // namespace Ostrak

@@ -208,7 +208,6 @@ void VstPlugin::processReplacing (float** in, float** out, int32_t frames)
     }
 
     juce::ScopedNoDenormals const noDenormals;
-    RenderingThread const rendering;
 
     try
     {

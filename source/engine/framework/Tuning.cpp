@@ -81,7 +81,7 @@ void TuningScale::reset()
     rebuild();
 }
 
-bool TuningScale::loadScalaFile (std::string const& path, int)
+bool TuningScale::loadScalaFile (std::string const& path)
 {
     constexpr size_t firstDegreeLine = 2;
     auto const lines = linesWithoutComments (readWholeFile (path).value_or (""));

@@ -17,7 +17,7 @@ class TuningScale
 public:
     TuningScale() { reset(); }
     void reset();                                                   // 12-tone equal temperament, note 69 at 440 Hz
-    bool loadScalaFile (std::string const& path, int reserved = 0); // false changes nothing
+    bool loadScalaFile (std::string const& path); // false changes nothing
     void setBaseNote (int note);
     void setBaseFrequency (float hz);
 

@@ -119,7 +119,6 @@ void MacroVoice::connectGlobalModulators (Rack<VtoModulator>* rack)
 
 void MacroVoice::connectLinks (VtoModulator::ModulatorVoice& source)
 {
-    Ostrak::ModulationGate gate;
     auto const& links = static_cast<VtoModulator*> (source.getPlugin())->links;
 
     for (size_t i = 0; i < links.size(); ++i)

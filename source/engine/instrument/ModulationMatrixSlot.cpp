@@ -208,14 +208,12 @@ private:
 
     void holdLink (VtoModulator::Link newLink)
     {
-        Ostrak::ModulationGate const gate;
-        link.swap (newLink);
+        RenderHold const hold (instrument); // the voice writes through it
+        link = std::move (newLink);
     }
 
     void writeField (LinkField field, float value)
     {
-        Ostrak::ModulationGate const gate;
-
         if (link != nullptr)
             setLinkField (*link, field, value);
     }

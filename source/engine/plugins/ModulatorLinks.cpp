@@ -73,7 +73,7 @@ VtoModulator::Link VtoModulator::addModulationLink (VtoPlugin* target, int param
 VtoModulator::Link VtoModulator::addModulationLink (LinkModel const& description)
 {
     auto* target = findTarget (description.targetUid);
-    return target != nullptr ? addLink (*target, description.snapshot()) : nullptr;
+    return target != nullptr ? addLink (*target, description) : nullptr;
 }
 
 VtoModulator::Link VtoModulator::addLink (VtoPlugin& target, LinkModel description)
@@ -264,7 +264,7 @@ void VtoModulator::describeLinksTo (std::string const& targetUid, int parameter,
 
         // Displays get the range of a link, but neither its shape nor its identity.
         LinkModel const blank;
-        auto& description = found.emplace_back (link->snapshot());
+        auto& description = found.emplace_back (*link);
         description.sourceUid = getUid();
         description.x = blank.x;
         description.shaper = blank.shaper;
@@ -287,7 +287,7 @@ std::string VtoModulator::getTargetValueText (int output, float value)
 
     for (size_t i = 0; i < links.size(); ++i)
     {
-        auto const link = std::make_shared<LinkModel> (links.getLink (i)->snapshot());
+        auto const link = std::make_shared<LinkModel> (*links.getLink (i));
         auto* target = findTarget (link->targetUid);
 
         if (target == nullptr || link->output != output || ! link->enabled)
@@ -312,8 +312,6 @@ std::string VtoModulator::getTargetValueText (int output, float value)
 
 void setLinkField (LinkModel& link, int field, float value)
 {
-    Ostrak::ModulationGate const gate;
-
     switch (field)
     {
         case linkEnabled: link.enabled = value > 0.5f; break;
@@ -329,8 +327,6 @@ void setLinkField (LinkModel& link, int field, float value)
 
 float getLinkField (LinkModel const& link, int field)
 {
-    Ostrak::ModulationGate const gate;
-
     switch (field)
     {
         case linkEnabled: return link.enabled ? 1.0f : 0.0f;

@@ -6,8 +6,8 @@
 
 #include "engine/dsp/Frames.h"
 #include "engine/dsp/Values.h"
+#include "engine/framework/Guarded.h"
 #include "engine/framework/Texts.h"
-#include "engine/plugins/Guarded.h"
 #include "engine/plugins/Instrument.h"
 #include "engine/plugins/Parameters.h"
 #include "engine/plugins/ScopedValue.h"

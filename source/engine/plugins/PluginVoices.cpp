@@ -159,12 +159,8 @@ bool VtoPlugin::processReplacingRange (float** in, float** out, int offset, int 
         return;
 
     if (voicesWereLinked)
-    {
-        Ostrak::ModulationGate const gate;
-
         for (auto* voice : manager->getActiveVoices())
             static_cast<VtoVoice*> (voice)->gatherLinks();
-    }
 
     manager->controlTick();
 }

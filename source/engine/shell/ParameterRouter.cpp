@@ -28,7 +28,6 @@ void write (Ostrak::InternalPlugin& target, ParameterMapping const& mapping, flo
     if (! drivesLink (mapping))
         return target.setParameter (mapping.parameter, value);
 
-    Ostrak::ModulationGate const gate;
     if (auto const link = findLink (target, mapping))
         setLinkField (*link, mapping.parameter, value);
 }
@@ -40,7 +39,6 @@ std::optional<float> read (Ostrak::InternalPlugin& target, ParameterMapping cons
     if (dynamic_cast<VtoModulator*> (&target) == nullptr)
         return {};
 
-    Ostrak::ModulationGate const gate;
     auto const link = findLink (target, mapping);
     return link != nullptr ? getLinkField (*link, mapping.parameter) : 0.0f;
 }

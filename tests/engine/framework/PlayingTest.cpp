@@ -277,7 +277,6 @@ TEST (Modulation, WhatWasGatheredIsAppliedOnceUnlessItsLinksAreGone)
 
     auto const gatherAt = [&patch] (float value)
     {
-        ModulationGate const gate;
         patch.source.value = value;
         patch.gatherLinks();
         patch.source.value = 1;
@@ -314,6 +313,7 @@ TEST (ModulationThreads, LinksComeAndGoWhileAnotherThreadRenders)
 {
     Patch patch;
     CallRing calls;
+    std::mutex hold; // as an instrument keeps rendering out while it joins and parts voices
     std::atomic<bool> done { false };
     std::atomic<int> numBlocks { 0 };
 
@@ -322,10 +322,10 @@ TEST (ModulationThreads, LinksComeAndGoWhileAnotherThreadRenders)
         {
             for (; ! done; ++numBlocks)
             {
-                RenderingThread const rendering;
                 calls.run();
-                patch.applyModulation();
                 patch.links.getAmount (0);
+                std::lock_guard const block (hold);
+                patch.applyModulation();
                 std::this_thread::yield();
             }
         });
@@ -334,11 +334,19 @@ TEST (ModulationThreads, LinksComeAndGoWhileAnotherThreadRenders)
 
     while (std::chrono::steady_clock::now() < end || numBlocks == 0)
     {
-        patch.link (1);
-        patch.link (2);
+        {
+            std::lock_guard const guard (hold);
+            patch.link (1);
+            patch.link (2).amount = 0.5f;
+        }
+
+        patch.links.getLink (1)->amount = 0.25f;
         calls.post ([] (void* target, void*) { static_cast<Patch*> (target)->base = 0.25f; }, &patch, nullptr);
         patch.links.removeLink (0);
-        patch.source.unlinkAll();
+        {
+            std::lock_guard const guard (hold);
+            patch.source.unlinkAll();
+        }
         patch.links.removeLink (0);
     }
 

@@ -187,7 +187,6 @@ TEST (Shell, RendersInPlaceOrIsSilent)
     shell.plugin.throws = true;
     EXPECT_THROW (shell.render (8), std::runtime_error);
     EXPECT_THAT (shell.right, Each (0.0f));
-    EXPECT_FALSE (RenderingThread::isCurrent());
 
     shell.setSampleRate (22050);
     EXPECT_THAT (shell.render (8), Each (0.0f));

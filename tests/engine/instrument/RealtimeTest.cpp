@@ -62,7 +62,6 @@ void playOneBlock (InstrumentRig& rig, Dice& dice)
 
     if (RenderGate::Block const block (rig.instrument.gate); block)
     {
-        Ostrak::RenderingThread const rendering;
         rig.instrument.forEachPlugin (automate);
 
         for (auto* layer : rig.instrument.layers.members())

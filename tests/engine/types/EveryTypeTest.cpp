@@ -114,7 +114,6 @@ TEST_P (EveryType, PlaysEverySettingOfItsParametersWithoutAllocatingOrLocking)
             std::thread (
                 [&]
                 {
-                    Ostrak::RenderingThread const rendering;
                     RealtimeProbe const probe;
                     brokenBy = sweep (rig, plugin);
                     rig.stopTransport();
