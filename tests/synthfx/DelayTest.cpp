@@ -389,6 +389,20 @@ TEST (GrainCloud, FullFeedbackStaysWithinBounds)
     }
 }
 
+TEST (HalfSpeed, StartsALoopThatDoesNotFitAnewWithEachBar)
+{
+    Rig rig ("HalfSpeed", {}, 131.0);
+    rig.type ("LoopLength", "1/4D");
+    rig.context.hasBars = true;
+    const int bar = int (4.0 * rig.context.samplesPerBeat), frames = bar + second / 4;
+    Sound sound (impulse (frames, bar + 1000));
+
+    for (int at = 0, count = 0; at < frames; at += count)
+        rig.process (sound, at, count = rig.context.beginCall (std::min (blockSize, frames - at)));
+
+    expectEchoes (sound.left, { bar + 2000 }, 2);
+}
+
 TEST (HalfSpeed, DropsAnOctaveAndCatchesUpAtEachLoop)
 {
     const auto output = slice (Rig ("HalfSpeed").run (sine (440.0, second)).left, beat);

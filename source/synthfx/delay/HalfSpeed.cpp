@@ -115,7 +115,11 @@ void HalfSpeed::updateBands()
 /** A boundary that is still close ahead after a restart is the one just served. */
 int HalfSpeed::findFramesToRestart (int frame)
 {
-    const double rest = 1.0 - host().getPlaceInCycle (loopBeats, frame);
+    const double place = host().getPlaceInCycle (loopBeats, frame), rest = 1.0 - place;
+
+    if (host().hasBars && ! hasJustRestarted && place * loopFrames < 1.0) // the bar has cut the last one short
+        return 0;
+
     hasJustRestarted = hasJustRestarted && rest < 0.25;
     return int ((hasJustRestarted ? rest + 1.0 : rest) * loopFrames + 0.5);
 }
