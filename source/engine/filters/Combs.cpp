@@ -106,7 +106,8 @@ public:
             period.snap();
         }
 
-        // What is fed back is the echo of the frame before, so the loop is one sample longer than the period.
+        // What is fed back is the echo of the frame before. The comb sounds at its pitch because its lines are read one
+        // sample sooner; the allpass has no pitch, and its loop is one longer than the period.
         bool process (float** in, float** out, int offset, int frames) override
         {
             float const gain = 2 * paramValue (feedback) - 1, rightExtra = filter.spreadAt (paramValue (spread));
@@ -122,7 +123,7 @@ public:
                            left.write (fed[0]);
                            right.write (fed[1]);
 
-                           float const now = delay.next();
+                           float const now = delay.next() - (loop == Loop::comb ? 1 : 0);
                            echo = { left.read (now), right.read (now + rightExtra) };
 
                            if (feedbackVoice != nullptr)

@@ -5,7 +5,7 @@ namespace
 TEST (Combs, EchoAfterOnePeriod)
 {
     std::pair<char const*, std::vector<std::pair<size_t, float>>> const cases[] {
-        { "@COMB", { { 0, 1 }, { 137, 0 }, { 138, 0.17489f }, { 139, 0.32511f } } },
+        { "@COMB", { { 0, 1 }, { 136, 0 }, { 137, 0.17489f }, { 138, 0.32511f } } },
         { "@Allpass", { { 0, 0.5f }, { 137, 0.34979f }, { 138, 0.56277f }, { 139, -0.16255f } } },
     };
 
@@ -15,6 +15,20 @@ TEST (Combs, EchoAfterOnePeriod)
 
         for (auto const& [frame, expected] : samples)
             EXPECT_NEAR (response[frame], expected, 1e-4) << id << " at " << frame;
+    }
+}
+
+TEST (Combs, TheCombIsInTune)
+{
+    for (float const key : { 64.0f, 102.0f })
+    {
+        FilterBench bench ("@COMB", { { "Feedback", 0.99f }, { "Cutoff", key / 127 } });
+        double const hz = 440 * std::exp2 ((key - 69) / 12), rate = 44100;
+        auto const ringing = slice (bench.render (impulse (44100)), 4410);
+        auto const cents = [&] (double offset) { return levelAt (ringing, hz * std::exp2 (offset / 1200) / rate); };
+
+        EXPECT_GT (cents (0), cents (-4)) << hz;
+        EXPECT_GT (cents (0), cents (4)) << hz;
     }
 }
 
@@ -53,7 +67,8 @@ TEST (Combs, TheDelayGlidesForItsTime)
 
 TEST (Combs, HostAnEffectInTheirLoop)
 {
-    for (auto const& [id, direct, echo] : { std::tuple ("@COMB", 1.0f, -0.32511f), { "@Allpass", 0.5f, 0.16255f } })
+    for (auto const& [id, direct, at, echo] :
+         { std::tuple ("@COMB", 1.0f, 138, -0.32511f), { "@Allpass", 0.5f, 139, 0.16255f } })
     {
         FilterBench bench (id, { { "Feedback", 0.75f } });
         auto* inverter = bench.filter.addEffect ("@Gain", "inverter");
@@ -64,7 +79,7 @@ TEST (Combs, HostAnEffectInTheirLoop)
 
         auto const response = bench.render (impulse (200));
         EXPECT_NEAR (response[0], direct, 1e-4) << id;
-        EXPECT_NEAR (response[139], echo, 1e-4) << id;
+        EXPECT_NEAR (response[(size_t) at], echo, 1e-4) << id;
     }
 }
 } // namespace
