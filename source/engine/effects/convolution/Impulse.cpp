@@ -92,8 +92,9 @@ void applyEnvelope (Samples& samples, ImpulseShape const& shape, Options::StageT
     std::fill (samples.begin() + (ptrdiff_t) next, samples.end(), 0.0f);
 }
 
-/** 0 for an impulse that is too faint or too loud to be brought to level. */
-float normalisingFactor (Samples const& samples, bool byEnergy)
+/** 0 for an impulse that is too faint or too loud to be brought to level. The lengthening is that by stretch and rate:
+    the energy is counted as the file has it, or the level would follow both. */
+float normalisingFactor (Samples const& samples, bool byEnergy, double lengthening)
 {
     double energy = 0;
     float peak = 0;
@@ -107,14 +108,15 @@ float normalisingFactor (Samples const& samples, bool byEnergy)
     if (! byEnergy)
         return std::isnormal (peak) ? 1 / peak : 0;
 
-    double const factor = 6 / energy, decibels = 20 * std::log10 (factor);
+    double const factor = 6 * lengthening / energy, decibels = 20 * std::log10 (factor);
     return decibels > -90 && decibels < 48 ? (float) factor : 0;
 }
 
 /** Applies the envelope, if there is one, and answers the channel's normalising factor. */
-float shapeAndMeasure (Samples& samples, ImpulseShape const& shape, Options const& settings, float rate)
+float shapeAndMeasure (Samples& samples, ImpulseShape const& shape, Options const& settings, float rate,
+                       double lengthening)
 {
-    auto const measure = [&] { return normalisingFactor (samples, settings.rmsNormalization); };
+    auto const measure = [&] { return normalisingFactor (samples, settings.rmsNormalization, lengthening); };
 
     if (! settings.useEnvelope)
         return measure();
@@ -183,7 +185,7 @@ ImpulseSettings prepareImpulse (VtoExpansion const* content, std::string const& 
         if (length != (double) samples.size())
             samples = resample (samples, length);
 
-        impulse.gains[side] = shapeAndMeasure (samples, shape, settings, rate) / ratio;
+        impulse.gains[side] = shapeAndMeasure (samples, shape, settings, rate, ratio) / ratio;
     }
 
     impulse.gains[1] = impulse.gains[channels.size() - 1];

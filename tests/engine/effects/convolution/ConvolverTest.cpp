@@ -261,6 +261,23 @@ TEST (Convolver, StretchesAndFollowsTheRateWithOrWithoutThePitch)
     }
 }
 
+TEST (Convolver, IsAsLoudAtEveryRateAndStretch)
+{
+    auto const levelWith = [] (float engineRate, float stretch)
+    {
+        ConvolverBench bench ({ { "a", wavOf ({ generate (4800, [] (int i) { return std::exp (-i / 500.0); }) }) } });
+        bench.edit ("Stretch", stretch);
+        bench.setSampleRate (engineRate);
+        return levelAt (slice (bench.render (constant (0.1f, (int) engineRate)), (int) engineRate / 2), 0);
+    };
+
+    double const usual = levelWith (rate, 0.5f);
+
+    for (auto const& [engineRate, stretch] :
+         { std::pair (44100.0f, 0.5f), { 96000, 0.5f }, { 192000, 0.5f }, { rate, 0 }, { rate, 1 } })
+        EXPECT_NEAR (toDecibels (levelWith (engineRate, stretch) / usual), 0, 0.2) << engineRate << " " << stretch;
+}
+
 TEST (Convolver, PreparesOnlyAtTheEndOfAGestureOrABurstOrOnRequest)
 {
     ConvolverBench bench ({ { "01-a", wavOf ({ noise (100) }) }, { "02-Halls/b", wavOf ({ noise (200) }) } });
