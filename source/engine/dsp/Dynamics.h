@@ -29,10 +29,20 @@ struct CompressorDetector
     {
         float const power = left * left + right * right + silence;
         meanSquare = power + window * (meanSquare - power);
+
+        // Upwards, a pause gets the largest boost. The sound that ends it must not have that for the length of the
+        // window and the attack, so both let the level lag only as far as it does under a steady sound.
+        if (! downwards)
+            meanSquare = std::max (meanSquare, power / 12);
+
         rms = std::sqrt (meanSquare);
 
         float const now = gainToDecibels (rms + silence);
         level = now + (now > level ? attack : release) * (level - now);
+
+        if (! downwards)
+            level = std::max (level, now - 3);
+
         return gainAt (level);
     }
 

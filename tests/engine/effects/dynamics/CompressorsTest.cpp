@@ -57,6 +57,28 @@ TEST (Compressor, TakesItsAttackAndReleaseTimesAndPublishesWhatItDoes)
     EXPECT_NEAR (changeAfter (155, -18), -9 / M_E, 0.02);
 }
 
+TEST (Compressor, DoesNotBurstAfterAPauseWhenItWorksUpwards)
+{
+    int const second = 44100;
+    auto const note = generate (second, [=] (int i) { return 0.5 * std::cos (2 * M_PI * 220 * i / second); });
+
+    for (auto const& values :
+         std::vector<decltype (EffectSetup::values)> { {}, { { "Attack", 1 } }, { { "Window", 1 } } })
+    {
+        for (float const noiseInPause : { 0.0f, 1e-4f })
+        {
+            TypeBench bench;
+            EffectSetup setup { "@Compressor", "", values };
+            setup.values.push_back ({ "Upwards", 1 });
+            setup.addTo (bench);
+            bench.render (note);
+            float const withoutPause = peakOf (bench.render (note));
+            bench.render (noise (2 * second, noiseInPause));
+            EXPECT_LT (toDecibels (peakOf (bench.render (note)) / withoutPause), 4) << setup.describe() << noiseInPause;
+        }
+    }
+}
+
 TEST (Compressor, WorksAgainAfterAnInfiniteSample)
 {
     auto input = constant (0.5f, 88200);
