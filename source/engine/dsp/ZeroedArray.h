@@ -55,12 +55,12 @@ public:
             std::memset (static_cast<void*> (items), 0, std::min (numWritten, count) * sizeof (T));
     }
 
-    /** For an array that is still all zeros: takes its pages now, so that the rendering thread does not fault on each.
-        Of an absurdly long one only the beginning. */
-    void makeResident()
+    /** For an array that is still all zeros: takes the pages of its first items now, so that the rendering thread does
+       not fault on each. Of an absurdly long one only the beginning. */
+    void makeResident (size_t numItems = ~size_t (0))
     {
         constexpr size_t mostBytes = 32 << 20;
-        clear (mostBytes / sizeof (T));
+        clear (std::min (numItems, mostBytes / sizeof (T)));
     }
 
     size_t size() const { return count; }

@@ -3,6 +3,7 @@
 
 #include "engine/dsp/ZeroedArray.h"
 #include "engine/effects/delay/FeedbackLoop.h"
+#include "engine/plugins/Tempo.h"
 
 #include <array>
 
@@ -16,45 +17,50 @@ template <size_t numLanes>
 class DelayLines
 {
 public:
-    /** In prepare() only. At least 2 frames, silent afterwards. */
-    void resize (int newLength)
+    /** In prepare() only. At least 2 frames, silent afterwards. The lines may grow up to the second length. */
+    void resize (int newLength, int longestLength = 0)
     {
-        newLength = std::max (newLength, 2);
+        usualLength = std::max (newLength, 2);
+        auto const numFrames = (size_t) std::max (usualLength, longestLength) + 1;
 
-        if (newLength == length)
+        if (numFrames == frames.size())
             return clear();
 
-        length = newLength;
-        frames.resize ((size_t) length + 1);
-        newest = 0;
-        wrapped = false;
-
-        longest = (float) (length - 1);
-
-        if ((int) longest >= length) // rounded up
-            longest = std::nextafter (longest, 0.0f);
+        frames.resize (numFrames);
+        numWritten = 0;
+        startAgain();
     }
 
-    void makeResident() { frames.makeResident(); }
+    void makeResident() { frames.makeResident ((size_t) usualLength + 1); }
 
     /** Touches only the memory that was written. */
     void clear()
     {
-        frames.clear (wrapped ? frames.size() : newest > 0 ? (size_t) newest + 1 : 0);
-        newest = 0;
-        wrapped = false;
+        int const last = std::max (numWritten, newest);
+        frames.clear (last > 0 ? (size_t) last + 1 : 0);
+        startAgain();
     }
 
-    float longestDelay() const { return longest; }
+    /** While they have not grown. */
+    float longestDelay() const { return longestIn (usualLength); }
+
+    /** Answers as much of a delay as the lines can hold once they have grown. A ring can only grow where its round
+       ends, but that is before any sound from now on is too old for it. */
+    float reach (float delay)
+    {
+        delay = std::min (delay, longestIn ((int) frames.size() - 1));
+        wantedLength = std::max (wantedLength, (int) std::ceil (delay) + 1);
+
+        if (numWritten == 0 && wantedLength > length)
+            setLength (wantedLength);
+
+        return delay;
+    }
 
     void write (Quad x)
     {
         if (newest == length)
-        {
-            frames[0] = frames[(size_t) length];
-            newest = 0;
-            wrapped = true;
-        }
+            endRound();
 
         x = soundOrZero (x);
         std::memcpy (&frames[(size_t) ++newest], &x, sizeof (Frame));
@@ -83,11 +89,63 @@ private:
         return Quad { at (0), at (1), at (2), at (3) };
     }
 
+    static float longestIn (int frames)
+    {
+        auto const longest = (float) (frames - 1);
+        return (int) longest < frames ? longest : std::nextafter (longest, 0.0f); // it may have been rounded up
+    }
+
+    void setLength (int newLength)
+    {
+        length = newLength;
+        longest = longestIn (length);
+    }
+
+    void startAgain()
+    {
+        newest = numWritten = wantedLength = 0;
+        setLength (usualLength);
+    }
+
+    void endRound()
+    {
+        if (wantedLength > length)
+            return setLength (wantedLength);
+
+        frames[0] = frames[(size_t) length];
+        newest = 0;
+        numWritten = length;
+    }
+
     ZeroedArray<Frame> frames; // the ring from 1 on; 0 repeats its last frame, so that neighbours never wrap
-    int length = 0, newest = 0;
+    int usualLength = 0, wantedLength = 0, length = 0;
+    int newest = 0, numWritten = 0; // the latter in the rounds before
     float longest = 0;
-    bool wrapped = false;
 };
+
+/** In prepare() only. For times of up to `frames`, or of any division while they follow the tempo. */
+template <size_t numLanes>
+void prepareLines (VtoPlugin::VtoVoice const& voice, DelayLines<numLanes>& lines, int frames)
+{
+    constexpr float slowestTempo = 20; // of the common hosts
+
+    auto& plugin = *voice.getPlugin();
+    float beats = 0;
+
+    for (auto const& division : plugin.getTempoDivisions().entries)
+        beats = std::max (beats, division.beats);
+
+    float const seconds = std::min (beats * 60 / slowestTempo, longestLineMs * 0.001f);
+    prepareRing (voice, lines, frames, (int) (seconds * plugin.getSampleRate()) + 2);
+}
+
+/** The frames of a time parameter, as far as the lines hold them. */
+template <size_t numLanes>
+float framesAt (VtoPlugin& plugin, DelayLines<numLanes>& lines, float v, PowerLaw ms)
+{
+    float const frames = plugin.getSampleRate() * secondsAt (plugin, v, ms);
+    return plugin.tempoSyncOn ? lines.reach (frames) : std::min (lines.longestDelay(), frames);
+}
 
 /** In frames. They glide, which bends the pitch of the echoes while a time moves. */
 template <size_t numLanes>

@@ -3,7 +3,6 @@
 #include "engine/effects/delay/DampingFilter.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
-#include "engine/plugins/Tempo.h"
 
 #include <fmt/format.h>
 
@@ -77,7 +76,7 @@ public:
         void prepare() override
         {
             constexpr float longestSeconds = 3;
-            prepareRing (*this, lines, (int) (longestSeconds * effect.getSampleRate()) + 1);
+            prepareLines (*this, lines, (int) (longestSeconds * effect.getSampleRate()) + 1);
         }
 
         void handleParameterChange (int index, float) override
@@ -102,8 +101,7 @@ public:
 
         float framesOf (int time)
         {
-            float const seconds = secondsAt (effect, paramValue (time), effect.settings.milliseconds());
-            return std::min (lines.longestDelay(), effect.getSampleRate() * seconds);
+            return framesAt (effect, lines, paramValue (time), effect.settings.milliseconds());
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override

@@ -10,6 +10,15 @@ namespace Vto
 /** None in the middle of the knob, inverted below. */
 inline float feedbackGain (float v, float limit) { return (2 * v - 1) * limit; }
 
+/** A new loop has no feedback, but stored values that leave it to the default mean the lowest. */
+inline void keepLowestFeedback (picojson::array& values, size_t index)
+{
+    values.resize (std::max (values.size(), index + 1), picojson::value ("-"));
+
+    if (auto& value = values[index]; value.is<std::string>() && value.get<std::string>() == "-")
+        value = picojson::value (0.0);
+}
+
 /** The effect that a voice hosts in its loop, for the frames of one piece in their order. */
 class HostedEffect
 {
@@ -34,10 +43,10 @@ private:
 
 /** In prepare() only. A global voice will write all of its ring and takes the memory at once; of the voices for notes
     most never play. */
-template <class Buffer>
-void prepareRing (VtoPlugin::VtoVoice const& voice, Buffer& ring, int length)
+template <class Buffer, class... Lengths>
+void prepareRing (VtoPlugin::VtoVoice const& voice, Buffer& ring, Lengths... lengths)
 {
-    ring.resize (length);
+    ring.resize (lengths...);
 
     if (voice.manager->getNumVoices() == 1)
         ring.makeResident();

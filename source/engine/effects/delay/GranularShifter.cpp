@@ -1,6 +1,7 @@
 // "@GranularShifter": one octave up. Taps, evenly spread over a loop, run at twice the speed of the write position, and
 // each fades out and in again where it overtakes it.
-#include "engine/dsp/ZeroedArray.h"
+#include "engine/dsp/DelayLine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -32,62 +33,86 @@ public:
     {
         explicit Voice (GranularShifterEffect* e) : VtoVoice (e) {}
 
-        void prepare() override
-        {
-            loop.resize ((size_t) std::max ((int) plugin->getSampleRate(), 2));
-            numWritten = 0;
-        }
+        void prepare() override { line.resize ((int) plugin->getSampleRate()); }
 
         void handleParameterChange (int index, float value) override
         {
-            if (index != delaySize)
-                return;
-
-            loopSize = std::clamp ((int) (secondsAt (value) * plugin->getSampleRate()), 1, (int) loop.size() - 1);
-            writeIndex = loopSize - 1;
-            firstTap = 0;
+            if (index == delaySize)
+                loop.set (loopAt (value));
         }
 
-        void clearState() override { loop.clear ((size_t) std::exchange (numWritten, 0)); }
+        void clearState() override
+        {
+            line.clear();
+            loop.set (loopAt (paramValue (delaySize)));
+            loop.settle (plugin->getSampleRate());
+        }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            numWritten = std::max (numWritten, loopSize);
-            paramValue (fourTaps) > 0.5f ? render<4> (in, out, offset, frames) : render<2> (in, out, offset, frames);
+            loop.duringPiece (
+                [&] (auto& looped)
+                {
+                    paramValue (fourTaps) > 0.5f ? render<4> (in, out, offset, frames, looped)
+                                                 : render<2> (in, out, offset, frames, looped);
+                });
             return true;
         }
 
-        template <int numTaps>
-        void render (float** in, float** out, int offset, int frames)
+        template <int numTaps, class Looped>
+        void render (float** in, float** out, int offset, int frames, Looped& looped)
         {
-            int const size = loopSize, fadeLength = (int) ((float) size * (0.499f * paramValue (fadeRange) + 0.01f));
-            float const fadeSlope = 1.0f / (float) std::max (fadeLength, 1);
-            auto const wrap = [size] (int index) { return index < size ? index : index - size; };
-
+            looped ([this] (Loop& l) { return l.setFades (0.499f * paramValue (fadeRange) + 0.01f); });
             mixFrames (in, out, offset, frames, paramValue (dryWet),
                        [&] (Stereo x)
                        {
-                           loop[(size_t) writeIndex] = x;
-                           writeIndex = wrap (writeIndex + 1);
-                           Stereo sum;
-
-                           for (int tap = 0; tap < numTaps; ++tap)
-                           {
-                               int const first = wrap (firstTap + tap * size / numTaps), second = wrap (first + 1);
-                               int const apart = std::abs (wrap (second + 1) - writeIndex);
-                               int const distance = apart < size / 2 ? apart : size - apart;
-                               float const gain = distance < fadeLength ? (float) distance * fadeSlope : 1;
-                               sum += (loop[(size_t) first] + loop[(size_t) second]) * gain;
-                           }
-
-                           firstTap = wrap (wrap (firstTap + 1) + 1);
-                           return sum * (1.0f / numTaps);
+                           line.write (x);
+                           looped.nextFrame();
+                           return looped ([this] (Loop& l) { return sumOfTaps<numTaps> (l); });
                        });
         }
 
-        ZeroedArray<Stereo> loop; // one second, of which loopSize frames are in use
-        int loopSize = 1, writeIndex = 0, firstTap = 0;
-        int numWritten = 0;
+        /** Each tap nears the newest frame by one a frame, and starts again at the oldest. */
+        struct Loop
+        {
+            int size = 1, age = 0; // in frames; the age is the first tap's
+            int fadeLength = 0;
+            float fadeSlope = 1;
+
+            float setFades (float share)
+            {
+                fadeLength = (int) ((float) size * share);
+                return fadeSlope = 1.0f / (float) std::max (fadeLength, 1);
+            }
+        };
+
+        Loop loopAt (float v) const
+        {
+            int const size = std::clamp ((int) (secondsAt (v) * plugin->getSampleRate()), 1, line.size() - 1);
+            return { size, size - 1 };
+        }
+
+        template <int numTaps>
+        Stereo sumOfTaps (Loop& l) const
+        {
+            int const size = l.size;
+            auto const wrap = [size] (int age) { return age < 0 ? age + size : age; };
+            Stereo sum;
+
+            for (int tap = 0; tap < numTaps; ++tap)
+            {
+                int const first = wrap (l.age - tap * size / numTaps), second = wrap (first - 1);
+                int const apart = std::abs (first - 1), distance = std::min (apart, size - apart);
+                float const gain = distance < l.fadeLength ? (float) distance * l.fadeSlope : 1;
+                sum += (line.within (first) + line.within (second)) * gain;
+            }
+
+            l.age = wrap (l.age - 1);
+            return sum * (1.0f / numTaps);
+        }
+
+        DelayLineOf<Stereo> line;
+        Crossfade<Loop> loop;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

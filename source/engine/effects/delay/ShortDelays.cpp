@@ -181,8 +181,16 @@ public:
 
         addParameter (cutoff, "Cutoff", 0.2f);
         addParameter (depth, "Depth", 0.5f);
-        addParameter (feedback, "Feedback").bipolar = true;
+        addParameter (feedback, "Feedback", 0.5f).bipolar = true;
         addParameter (stereoSpread, "Stereo Spread");
+    }
+
+    bool needsParameterMigration (picojson::value const&) override { return true; }
+
+    void migrateParameters (picojson::array& values, picojson::value const& state) override
+    {
+        VtoEffect::migrateParameters (values, state);
+        keepLowestFeedback (values, feedback);
     }
 
     struct Voice : DryWetVoice
@@ -198,29 +206,47 @@ public:
         {
             if (index == cutoff)
                 follower.setCutoff (cutoffHz.at (value) / plugin->getSampleRate());
+            else if (index == depth)
+                reach.setTarget (value);
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
 
         void clearState() override
         {
+            constexpr float depthGlideMs = 100;
+
             DryWetVoice::clearState();
             loop.clear();
             follower.state = Quad {};
+            reach.setTime (depthGlideMs, plugin->getSampleRate());
+            reach.snap (paramValue (depth));
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             HostedEffect hosted (*this);
-            float const share = paramValue (depth);
             loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
 
-            mixFrames (in, out, offset, frames, wet(),
-                       [&] (Stereo x)
-                       {
-                           Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
-                           return loop.process (x, loop.delaysAt (swing, share), hosted);
-                       });
+            auto const render = [&] (auto nextReach)
+            {
+                mixFrames (in, out, offset, frames, wet(),
+                           [&] (Stereo x)
+                           {
+                               Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
+                               return loop.process (x, loop.delaysAt (swing, nextReach()), hosted);
+                           });
+            };
+
+            if (reach.settled)
+            {
+                render ([value = reach.target] { return value; });
+            }
+            else
+            {
+                Smoother::Block now (reach);
+                render ([&] { return now.next(); });
+            }
 
             follower.state = soundOrZero (follower.state);
             return true;
@@ -228,6 +254,7 @@ public:
 
         CrossFedLoop loop;
         OnePole<Quad> follower;
+        Smoother reach; // "Depth" on its way
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

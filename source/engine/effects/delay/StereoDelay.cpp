@@ -3,7 +3,6 @@
 #include "engine/effects/delay/DampingFilter.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
-#include "engine/plugins/Tempo.h"
 
 namespace Vto
 {
@@ -144,7 +143,7 @@ public:
 
     void prepare() override
     {
-        prepareRing (*this, lines, (int) (settings.maxDelayTime * 0.001f * plugin->getSampleRate()));
+        prepareLines (*this, lines, (int) (settings.maxDelayTime * 0.001f * plugin->getSampleRate()));
     }
 
     void handleParameterChange (int index, float) override
@@ -202,8 +201,9 @@ private:
     {
         auto const framesOf = [this] (int time, int enabled)
         {
-            float const seconds = secondsAt (*getPlugin(), paramValue (time), settings.milliseconds());
-            return paramValue (enabled) > 0.5f ? std::min (lines.longestDelay(), plugin->getSampleRate() * seconds) : 0;
+            return paramValue (enabled) > 0.5f
+                       ? framesAt (*getPlugin(), lines, paramValue (time), settings.milliseconds())
+                       : 0;
         };
         return Quad { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
     }

@@ -58,11 +58,19 @@ public:
         addParameter (pitch, "Pitch", 0.5f);
         addParameter (damping, "Damping", 0.5f, [this] (float v) { return Ostrak::formatFrequency (cutoffAt (v)); });
         addParameter (coupling, "Coupling");
-        addParameter (feedback, "Feedback");
+        addParameter (feedback, "Feedback", 0.5f);
         addParameter (scaling, "Scaling", 0.53333336f, [] (float v) { return gainToDecibelText (inputGainAt (v)); });
 
         parameters[coupling].bipolar = [this] { return settings.minCoupling + settings.maxCoupling == 0; };
         parameters[feedback].bipolar = [this] { return settings.minFeedback + settings.maxFeedback == 0; };
+    }
+
+    bool needsParameterMigration (picojson::value const&) override { return true; }
+
+    void migrateParameters (picojson::array& values, picojson::value const& state) override
+    {
+        VtoEffect::migrateParameters (values, state);
+        keepLowestFeedback (values, feedback);
     }
 
     float cutoffAt (float v) const { return mix (settings.minCutoff, settings.maxCutoff, v); }

@@ -1,4 +1,5 @@
 // "@DriveShaper": a biased saturator, scaled so that silence stays silence and full scale stays full scale.
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Plot.h"
@@ -12,7 +13,7 @@ class BiasedSaturator
 {
 public:
     /** Both from 0 to 1; there is no bias at 0.5. */
-    BiasedSaturator (float driveValue, float biasValue)
+    BiasedSaturator (float driveValue = 0, float biasValue = 0.5f)
         : drive (PowerLaw { 1, 100, 2 }.at (driveValue)), bias (PowerLaw { 0, 4, 3 }.at (biasValue - 0.5f)),
           rest (saturate (0)), gain (1 / std::max (saturate (1) - rest, rest - saturate (-1)))
     {
@@ -61,16 +62,27 @@ public:
         void handleParameterChange (int index, float) override
         {
             if (index >= drive)
-                curve = { paramValue (drive), paramValue (bias) };
+                curve.set ({ paramValue (drive), paramValue (bias) });
         }
+
+        void clearState() override { curve.settle (plugin->getSampleRate()); }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            mixFrames (in, out, offset, frames, paramValue (dryWet), [this] (Stereo x) { return each (x, curve); });
+            curve.duringPiece (
+                [&] (auto& shaped)
+                {
+                    mixFrames (in, out, offset, frames, paramValue (dryWet),
+                               [&] (Stereo x)
+                               {
+                                   shaped.nextFrame();
+                                   return shaped ([x] (BiasedSaturator const& c) { return each (x, c); });
+                               });
+                });
             return true;
         }
 
-        BiasedSaturator curve { 0, 0.5f };
+        Crossfade<BiasedSaturator> curve;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

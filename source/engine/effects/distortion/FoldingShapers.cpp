@@ -135,17 +135,47 @@ public:
     {
         using ScalingVoice::ScalingVoice;
 
+        void handleParameterChange (int index, float value) override
+        {
+            ScalingVoice::handleParameterChange (index, value);
+
+            if (index == phaseOffset)
+                phase.setTarget (value * pi);
+        }
+
+        void clearState() override
+        {
+            ScalingVoice::clearState();
+            phase.setTime (settings.scaleDezipperTime, plugin->getSampleRate());
+            phase.snap();
+        }
+
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const phase = paramValue (phaseOffset) * pi, rest = foldedSine (phase);
+            // The phase comes and goes inside the oversampler, whose delay would otherwise let it through as a click.
+            auto const sine = [this] (Stereo x, float shift, float rest)
+            { return atChosenRate (x, [=] (Stereo s) { return each (s + shift, foldedSine) - rest; }); };
 
-            // The offset comes and goes inside the oversampler, whose delay would otherwise let it through as a click.
-            auto const sine = [=] (Stereo x) { return each (x + phase, foldedSine) - rest; };
-
-            render (in, out, offset, frames,
-                    [&] (Stereo x, float factor, float gain) { return atChosenRate (x * factor, sine) * gain; });
+            if (phase.settled)
+            {
+                float const shift = phase.target, rest = foldedSine (shift);
+                render (in, out, offset, frames,
+                        [&] (Stereo x, float factor, float gain) { return sine (x * factor, shift, rest) * gain; });
+            }
+            else
+            {
+                Smoother::Block now (phase);
+                render (in, out, offset, frames,
+                        [&] (Stereo x, float factor, float gain)
+                        {
+                            float const shift = now.next();
+                            return sine (x * factor, shift, foldedSine (shift)) * gain;
+                        });
+            }
             return true;
         }
+
+        Smoother phase;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -1,6 +1,7 @@
 // "@QRDRV": a drive into a rational tanh that keeps the loudness about level.
 #include "engine/dsp/HalfBand.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Plot.h"
@@ -61,19 +62,33 @@ public:
     {
         using VtoVoice::VtoVoice;
 
-        void clearState() override { oversampler = {}; }
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == drive)
+                amount.set (value);
+        }
+
+        void clearState() override
+        {
+            amount.settle();
+            oversampler = {};
+        }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            if (TanhDrive const curve (paramValue (drive)); curve.isOff())
-                forEachFrame (in, out, offset, frames, [] (Stereo x) { return x; });
-            else
-                mixFrames (in, out, offset, frames, paramValue (dryWet),
-                           [&] (Stereo x) { return oversampler.process (x, curve); });
-
+            amount.duringPiece (offset, frames,
+                                [&] (float value, int from, int count)
+                                {
+                                    if (TanhDrive const curve (value); curve.isOff())
+                                        forEachFrame (in, out, from, count, [] (Stereo x) { return x; });
+                                    else
+                                        mixFrames (in, out, from, count, paramValue (dryWet),
+                                                   [&] (Stereo x) { return oversampler.process (x, curve); });
+                                });
             return true;
         }
 
+        Gliding<float> amount;
         Oversampler<Stereo, doublings> oversampler;
     };
 

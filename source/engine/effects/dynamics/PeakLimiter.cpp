@@ -1,6 +1,7 @@
 // "@PeakLimiter": delays the sound by the attack time, so that the gain is down before a peak comes out.
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/Dynamics.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -33,27 +34,52 @@ struct PeakLimiterSettings : Settings
     }
 };
 
-/** Follows a peak that is held for the length of the look-ahead. */
-struct PeakEnvelope
+/** Of the last values. They lie in two runs of that length: one that ends now and one that is cut off at its start. */
+class SlidingMaximum
 {
-    float attack = 0, release = 0, peak = 1, level = 1;
-    int holdFrames = 0, framesHeld = 0;
+public:
+    /** In prepare() only. */
+    void resize (int longest) { sinceThen.resize ((size_t) std::max (longest, 1)); }
 
-    float follow (float magnitude)
+    int getLength() const { return length; }
+
+    /** As if these had been the last values: valueAt (i) from the oldest, 0, to the newest. */
+    template <class F>
+    void restart (int newLength, F valueAt)
     {
-        if (++framesHeld >= holdFrames || magnitude > peak)
-        {
-            framesHeld = 0;
-            peak = magnitude;
-        }
-        return level = peak + (level - peak) * (peak > level ? attack : release);
+        length = std::clamp (newLength, 1, (int) sinceThen.size());
+
+        for (int i = 0; i < length; ++i)
+            sinceThen[(size_t) i] = valueAt (i);
+
+        beginRun();
     }
 
-    void clear()
+    float next (float x)
     {
-        framesHeld = 0;
-        peak = level = 1;
+        largest = std::max (largest, x);
+        sinceThen[(size_t) position] = x;
+
+        if (++position == length)
+            beginRun();
+
+        return std::max (largest, sinceThen[(size_t) position]);
     }
+
+private:
+    void beginRun()
+    {
+        for (int i = length - 1; i > 0; --i)
+            sinceThen[(size_t) i - 1] = std::max (sinceThen[(size_t) i], sinceThen[(size_t) i - 1]);
+
+        position = 0;
+        largest = 0;
+    }
+
+    // The present run; from the position on, the largest from there to the end of the run before.
+    ZeroedArray<float> sinceThen;
+    int length = 1, position = 0;
+    float largest = 0; // of the present run
 };
 
 class PeakLimiterEffect : public VtoEffect
@@ -89,65 +115,97 @@ public:
 
         void prepare() override
         {
-            for (auto* line : { &left, &right })
-                line->resize (std::max (effect.lookAheadAt (0), effect.lookAheadAt (1)));
+            int const longest = std::max (effect.lookAheadAt (0), effect.lookAheadAt (1));
+            line.resize (longest);
+            peaks.resize (longest);
         }
 
         void handleParameterChange (int index, float) override
         {
+            if (index == attack)
+                lookAhead.set (effect.lookAheadAt (paramValue (attack)));
+
             if (index >= attack)
                 update();
         }
 
         void update()
         {
-            // Four time constants fit into each time, so an attack is 98 % done when its peak leaves the lines.
+            // Four time constants fit into each time, so an attack is 98 % done when its peak leaves the line.
             auto const decayIn = [this] (float ms)
             {
                 float const once = decayPerSample (ms, effect.getSampleRate());
                 return once * once * once * once;
             };
 
-            envelope.holdFrames = effect.lookAheadAt (paramValue (attack));
-            envelope.attack = decayIn (effect.attackAt (paramValue (attack)));
-            envelope.release = decayIn (effect.releaseAt (paramValue (release)));
-            ceiling = decibelsToRatio (effect.thresholdAt (paramValue (threshold)));
+            attackDecay = decayIn (effect.attackAt (paramValue (attack)));
+            releaseDecay = decayIn (effect.releaseAt (paramValue (release)));
+            ceilingGlide.set (decibelsToRatio (effect.thresholdAt (paramValue (threshold))));
         }
 
         void clearState() override
         {
             update();
-            envelope.clear();
-            left.clear();
-            right.clear();
+            lookAhead.set (effect.lookAheadAt (paramValue (attack)));
+            lookAhead.settle (effect.getSampleRate());
+            ceilingGlide.settle();
+            line.clear();
+            clearEnvelope();
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        void clearEnvelope()
         {
-            // The envelope lags behind a ceiling that was raised, which must not make the sound louder.
-            float const highestGain = std::max (ceiling, 1.0f);
+            level = 1;
+            peaks.restart (lookAhead.present(), [] (int) { return 1.0f; });
+        }
 
-            mixFrames (
-                in, out, offset, frames, paramValue (dryWet),
-                [&] (Stereo x)
-                {
-                    float const level = envelope.follow (std::max ({ ceiling, std::abs (x[0]), std::abs (x[1]) }));
-                    Stereo const delayed (left.at (envelope.holdFrames - 1), right.at (envelope.holdFrames - 1));
-                    left.write (x[0]);
-                    right.write (x[1]);
-                    return delayed * std::min (highestGain, ceiling / level);
-                });
+        float magnitudeOf (Stereo x) const { return std::max ({ ceiling, std::abs (x[0]), std::abs (x[1]) }); }
 
-            if (! std::isfinite (envelope.level))
-                envelope.clear();
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
+        {
+            ceilingGlide.duringPiece (offset, frames,
+                                      [&] (float now, int from, int count)
+                                      {
+                                          ceiling = now;
+                                          lookAhead.duringPiece ([&] (auto& delayed)
+                                                                 { render (in, out, from, count, delayed); });
+                                      });
+
+            if (! std::isfinite (level))
+                clearEnvelope();
 
             return true;
         }
 
+        template <class Delayed>
+        void render (float** in, float** out, int offset, int frames, Delayed& delayed)
+        {
+            // The envelope lags behind a ceiling that was raised, which must not make the sound louder.
+            float const highestGain = std::max (ceiling, 1.0f);
+
+            // A peak is held until it comes out.
+            if (int const length = std::max (lookAhead.present(), 1); length != peaks.getLength())
+                peaks.restart (length, [&] (int i) { return magnitudeOf (line.at (length - 1 - i)); });
+
+            mixFrames (in, out, offset, frames, paramValue (dryWet),
+                       [&] (Stereo x)
+                       {
+                           float const peak = peaks.next (magnitudeOf (x)), levelBefore = level;
+                           level = peak + (level - peak) * (peak > level ? attackDecay : releaseDecay);
+
+                           delayed.nextFrame();
+                           Stereo const late = delayed ([&] (int delay) { return line.at (delay - 1); });
+                           line.write (x);
+                           return late * std::min (highestGain, ceiling / std::max (level, levelBefore));
+                       });
+        }
+
         PeakLimiterEffect& effect;
-        PeakEnvelope envelope;
-        DelayLine left, right;
-        float ceiling = 1;
+        DelayLineOf<Stereo> line;
+        Crossfade<int> lookAhead; // frames
+        Gliding<float> ceilingGlide;
+        SlidingMaximum peaks;
+        float attackDecay = 0, releaseDecay = 0, level = 1, ceiling = 1;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

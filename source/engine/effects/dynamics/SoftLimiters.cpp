@@ -1,6 +1,7 @@
 // "@Limiter" and "@NLLimiter": no detector, only a curve between two gains that bends each sample towards full scale.
 #include "engine/dsp/HalfBand.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Plot.h"
@@ -37,18 +38,35 @@ public:
 
         void handleParameterChange (int index, float value) override
         {
-            if (index == preGain || index == postGain)
-                (index == preGain ? before : after) = gainAt (value);
+            if (index == preGain)
+                before.set (gainAt (value));
+            else if (index == postGain)
+                after.set (gainAt (value));
+        }
+
+        void clearState() override
+        {
+            before.settle();
+            after.settle();
         }
 
         template <class F>
         void limit (float** in, float** out, int offset, int frames, F curve)
         {
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x) { return curve (x * before) * after; });
+            before.duringPiece (offset, frames,
+                                [&] (float gainBefore, int start, int length)
+                                {
+                                    after.duringPiece (start, length,
+                                                       [&] (float gainAfter, int from, int count)
+                                                       {
+                                                           mixFrames (in, out, from, count, paramValue (dryWet),
+                                                                      [&] (Stereo x)
+                                                                      { return curve (x * gainBefore) * gainAfter; });
+                                                       });
+                                });
         }
 
-        float before = 1, after = 1;
+        Gliding<float> before, after;
     };
 };
 
@@ -86,10 +104,14 @@ public:
             GainVoice::handleParameterChange (index, value);
 
             if (index == oversample)
-                clearState();
+                chains = {};
         }
 
-        void clearState() override { chains = {}; }
+        void clearState() override
+        {
+            GainVoice::clearState();
+            chains = {};
+        }
 
         bool process (float** in, float** out, int offset, int frames) override
         {

@@ -2,11 +2,21 @@
 #pragma once
 
 #include "engine/dsp/Biquad.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
 {
+
+/** Equalisers follow a knob in strides, or the filters' memory would leap with their coefficients. */
+inline void approach (BiquadCoefficients<float>& c, BiquadCoefficients<float> const& target, float share)
+{
+    using C = BiquadCoefficients<float>;
+
+    for (auto member : { &C::b0, &C::b1, &C::b2, &C::a1, &C::a2 })
+        approach (c.*member, target.*member, share);
+}
 
 /** Hertz, in equal musical steps from min at 0 to max at 1. */
 struct FrequencyLaw

@@ -179,8 +179,6 @@ public:
     /** Has room for every band, so the settings may change their number while it plays. */
     struct Voice : VtoVoice
     {
-        using Section = Biquad<float, Stereo>;
-
         explicit Voice (MultiBandsEqEffect* e) : VtoVoice (e), effect (*e) {}
 
         void handleParameterChange (int index, float) override
@@ -195,6 +193,9 @@ public:
         {
             sections = {};
             stale.set();
+            update();
+            follow (1);
+            strides.end();
         }
 
         void update()
@@ -207,7 +208,7 @@ public:
                     continue;
 
                 if (stale[band])
-                    sections[band].c = effect.design<float> (
+                    targets[band] = effect.design<float> (
                         band, [this] (int i) { return paramValue (i); }, effect.getSampleRate());
 
                 running[numRunning++] = &sections[band];
@@ -216,11 +217,28 @@ public:
             stale.reset();
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        void follow (float share)
+        {
+            for (size_t band = 0; band < maxBands; ++band)
+                approach (sections[band].c, targets[band], share);
+        }
+
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             if (stale.any())
+            {
                 update();
+                strides.start();
+            }
 
+            strides.duringPiece (
+                offset, frames, [this] (float share) { follow (share); },
+                [&] (int from, int count) { render (in, out, from, count); });
+            return true;
+        }
+
+        void render (float** in, float** out, int offset, int frames)
+        {
             bool const mono = numRunning > 0 && effect.settings.monoInput && ! effect.settings.vectorProcessing;
             float* left[] { in[0], in[0] };
             Stereo last;
@@ -241,14 +259,16 @@ public:
                 clearState();
                 clearStereo (StereoAt (out, offset), frames);
             }
-
-            return true;
         }
 
         MultiBandsEqEffect& effect;
+        using Section = Biquad<float, Stereo>;
+
         std::array<Section, maxBands> sections;
+        std::array<BiquadCoefficients<float>, maxBands> targets;
         std::array<Section*, maxBands> running {}; // those that are switched on
         size_t numRunning = 0;
+        Strides strides;
         std::bitset<maxBands> stale;
     };
 

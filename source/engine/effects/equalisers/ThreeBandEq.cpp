@@ -98,17 +98,34 @@ public:
         void clearState() override
         {
             section = {};
-            stale = true;
+            design();
+            section.c = target;
+            strides.end();
+        }
+
+        void design()
+        {
+            stale = false;
+            target = effect.design<float> ([this] (int i) { return paramValue (i); }, effect.getSampleRate());
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            if (std::exchange (stale, false))
-                section.c = effect.design<float> ([this] (int i) { return paramValue (i); }, effect.getSampleRate());
+            if (stale)
+            {
+                design();
+                strides.start();
+            }
 
-            auto running = section; // a copy that stays in registers
-            mixFrames (in, out, offset, frames, paramValue (dryWet), [&] (Stereo x) { return running.process (x); });
-            section = running;
+            strides.duringPiece (
+                offset, frames, [this] (float share) { approach (section.c, target, share); },
+                [&] (int from, int count)
+                {
+                    auto running = section; // a copy that stays in registers
+                    mixFrames (in, out, from, count, paramValue (dryWet),
+                               [&] (Stereo x) { return running.process (x); });
+                    section = running;
+                });
 
             if (! std::isfinite (section.s1[0] + section.s1[1]))
                 clearState();
@@ -118,7 +135,9 @@ public:
 
         ThreeBandsEqEffect& effect;
         Biquad<float, Stereo> section;
-        bool stale = true;
+        BiquadCoefficients<float> target;
+        Strides strides;
+        bool stale = false;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -119,21 +119,23 @@ public:
             float const perFrame = effect.getInverseSampleRate();
 
             lfo.increment = 2 * std::clamp (effect.speedAt (paramValue (speed)) * perFrame, 0.0f, 0.5f);
-            halfRange = (float) (effect.framesAt (paramValue (intensity)) - 1) / 2 - 1;
+            halfRange.setTarget ((float) (effect.framesAt (paramValue (intensity)) - 1) / 2 - 1);
             notch.set (effect.toneAt (paramValue (tone)) * perFrame, paramValue (toneQ));
         }
 
         void clearState() override
         {
-            constexpr float depthGlideMs = 200;
+            constexpr float glideMs = 200;
 
             DryWetVoice::clearState();
             left.clear();
             right.clear();
             notch = {};
             update();
-            depthGlide.setTime (depthGlideMs, effect.getSampleRate());
+            depthGlide.setTime (glideMs, effect.getSampleRate());
             depthGlide.snap (0);
+            halfRange.setTime (glideMs, effect.getSampleRate());
+            halfRange.snap();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
@@ -144,10 +146,12 @@ public:
             // It never settles: even the last small step of a delay would be heard.
             depthGlide.setTarget (paramValue (depth) / 2);
 
+            Smoother::Block range (halfRange);
+
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           float const reach = depthGlide.next() * halfRange, sweep = lfo.tick();
+                           float const reach = depthGlide.next() * range.next(), sweep = lfo.tick();
                            left.write (x[0]);
                            right.write (x[1]);
 
@@ -170,8 +174,7 @@ public:
         DelayLine left, right;
         SimpleLfo lfo { 0, 0, 1, LfoShape::triangle }; // runs on from note to note
         Notch notch;
-        Smoother depthGlide;
-        float halfRange = 0; // frames
+        Smoother depthGlide, halfRange; // the latter in frames
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

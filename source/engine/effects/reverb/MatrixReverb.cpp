@@ -1,6 +1,7 @@
 // "@MVERB": sixteen delay lines, tapped where the reflections of a room arrive and fed back through a rotation.
 #include "engine/dsp/Biquad.h"
 #include "engine/dsp/DelayLine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/reverb/RoomModel.h"
 #include "engine/effects/reverb/TappedDelayLine.h"
 #include "engine/plugins/Effect.h"
@@ -182,17 +183,8 @@ float belowOne (float coefficient) { return std::min (coefficient, 0.9999f); }
 class InputLine
 {
 public:
-    void prepare() { line.resize (length); }
-
-    /** A new delay mutes the line for one pass. */
-    void set (float newDelay, float newDamping)
-    {
-        int const delayBefore = std::exchange (delay, std::min ((int) newDelay, length - 1));
-        damping = belowOne (newDamping);
-
-        if (delay != delayBefore)
-            muteCount = length + 1;
-    }
+    void prepare() { line.resize (6000); }
+    void setDamping (float v) { damping = belowOne (v); }
 
     void clear()
     {
@@ -200,30 +192,21 @@ public:
         state = 0;
     }
 
-    float tick (float x)
+    template <class Delayed>
+    float tick (float x, Delayed& delayed)
     {
         constexpr float gain = 0.6f;
 
-        if (muteCount != 0)
-        {
-            --muteCount;
-            line.write (0);
-            return 0;
-        }
-
         state = mix (x, state, damping);
         line.write (state * gain);
-        return line.at (delay);
+        return delayed ([this] (int frames) { return line.at (frames); });
     }
 
     bool isFinite() const { return std::isfinite (state); }
 
 private:
-    static constexpr int length = 6000;
-
     DelayLine line;
     float damping = 0, state = 0;
-    int delay = -1, muteCount = 0;
 };
 
 /** Four rounds of plane rotations by one angle, each over another bit of the line's number. */
@@ -301,35 +284,23 @@ public:
 
         feedback = {};
         bassShelf = trebleShelf = {};
-        stale = true;
+        follow();
+        preDelayFrames.settle (effect.getSampleRate());
     }
 
     bool process (float** in, float** out, int offset, int frames) override
     {
-        if (auto const newest = effect.room.generation(); std::exchange (roomGeneration, newest) != newest)
-        {
-            room = *effect.room.read();
-            stale = true;
-        }
-
-        if (std::exchange (stale, false))
-        {
-            placeTaps();
-            setLoop();
-            setInputsAndShelves();
-        }
+        if (stale || effect.room.generation() != roomGeneration)
+            follow();
 
         float const inputGain = decibelsToRatio (effect.settings.inputAttenuation);
-        float const wet = 4 * effect.getParameter (wetLevel);
-        Stereo const dry =
-            Stereo (room.direct.gains[0], room.direct.gains[1]) * (effect.getParameter (dryLevel) * room.directScale);
+        float const wet = 4 * effect.getParameter (wetLevel), dry = effect.getParameter (dryLevel);
 
-        forEachFrame (in, out, offset, frames,
-                      [&] (Stereo x)
-                      {
-                          x *= inputGain;
-                          return tick (x) * wet + x * dry;
-                      });
+        preDelayFrames.duringPiece (
+            [&] (auto& delayed) {
+                forEachFrame (in, out, offset, frames,
+                              [&] (Stereo x) { return tick (x * inputGain, delayed) * wet + x * dry; });
+            });
 
         if (! (inputs[0].isFinite() && inputs[1].isFinite() && std::isfinite (trebleShelf.s1[0] + trebleShelf.s1[1])))
             clearState();
@@ -338,6 +309,16 @@ public:
     }
 
 private:
+    void follow()
+    {
+        stale = false;
+        roomGeneration = effect.room.generation();
+        room = *effect.room.read();
+        placeTaps();
+        setLoop();
+        setInputsAndShelves();
+    }
+
     void placeTaps()
     {
         float const wallGain = std::pow (effect.getParameter (decayTime), 0.25f);
@@ -391,17 +372,20 @@ private:
         float const amount = effect.getParameter (preDelay);
         double const rate = effect.getSampleRate();
 
+        preDelayFrames.set ((int) (room.preDelayUnit * 4 * amount * amount * effect.getParameter (roomSize)));
+
         for (auto& input : inputs)
-            input.set (room.preDelayUnit * 4 * amount * amount * effect.getParameter (roomSize),
-                       paramValue (hfDamping));
+            input.setDamping (paramValue (hfDamping));
 
         bassShelf.c = designShelf (lowShelf, 50 / rate, effect.getParameter (bass));
         trebleShelf.c = designShelf (highShelf, rate >= 22050 ? 8000 / rate : 0.25, effect.getParameter (treble));
     }
 
-    Stereo tick (Stereo x)
+    template <class Delayed>
+    Stereo tick (Stereo x, Delayed& delayed)
     {
-        float const left = inputs[0].tick (x[0]), right = inputs[1].tick (x[1]);
+        delayed.nextFrame();
+        float const left = inputs[0].tick (x[0], delayed), right = inputs[1].tick (x[1], delayed);
         std::array<float, numLines> ends;
         Quad sums {};
 
@@ -410,7 +394,11 @@ private:
             ends[n] = lines[n].tick (feedback[n], left, right, sums);
 
         feedback = matrix.apply (ends);
+        return equalise (sums);
+    }
 
+    Stereo equalise (Quad sums)
+    {
         auto const y = trebleShelf.process (
             bassShelf.process ({ sums[TappedDelayLine::leftOut], sums[TappedDelayLine::rightOut] }));
         return { (float) y[0], (float) y[1] };
@@ -420,6 +408,7 @@ private:
     RoomData room {};
     uint32_t roomGeneration = 0;
     bool stale = true;
+    Crossfade<int> preDelayFrames;
     std::array<InputLine, 2> inputs;
     std::array<TappedDelayLine, numLines> lines;
     FeedbackMatrix matrix;

@@ -190,14 +190,15 @@ RoomData computeRoom (RoomShape const& shape)
     auto const squared = [] (float x) { return x * x; };
     auto const lengths = lineLengths (extents);
 
-    RoomData room { {}, first - direct, std::min (3.0f, squared (first / direct)), arrivals[images[0].sector] };
+    float const loudest = std::min (3.0f, squared (first / direct));
+    RoomData room { {}, first - direct };
 
     for (size_t n = 0; n < numLines; ++n)
     {
         auto const& image = ranked[n];
         auto const& partner = *std::find_if (ranked.begin() + numLines, ranked.end(),
                                              [&] (Image const& later) { return later.sector == image.sector; });
-        float const gain = room.directScale * squared (direct / std::max (image.distance, direct));
+        float const gain = loudest * squared (direct / std::max (image.distance, direct));
 
         room.lines[n] = { lengths[n],
                           std::max (1.0f, lateness (partner) - lateness (image)),

@@ -38,8 +38,6 @@ struct RoomData
 
     std::array<Line, numLines> lines;
     float preDelayUnit; // from the direct sound to the first reflection
-    float directScale;
-    Arrival direct;
 };
 
 /** The same shape always gives the same room. Too slow for the rendering thread. */

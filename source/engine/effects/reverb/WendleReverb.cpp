@@ -1,6 +1,7 @@
 // "@WDLVB": early taps, a diffuser and a feedback delay network in a row, eight lines wide. All three are heard.
 #include "engine/dsp/Biquad.h"
 #include "engine/dsp/DelayLine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -44,19 +45,23 @@ BiquadCoefficients<float> designDecayFilter (float lowDb, float highDb, float cr
     return { gain * (zero + 1), gain * (zero - 1), 0, (pole - 1) / (pole + 1), 0 };
 }
 
-/** Eight delays side by side. One of 0 gives back what was just written. */
+/** In frames. */
+using Delays = std::array<int, numLines>;
+
+/** Eight lines side by side. A delay of 0 gives back what was just written. */
 struct DelayBank
 {
     std::array<DelayLine, numLines> lines;
-    std::array<int, numLines> delays {};
 
-    Lines process (Lines x)
+    /** tapped (f) is f (taps), and delaysOf (taps) are those of this bank. */
+    template <class Tapped, class DelaysOf>
+    Lines process (Lines x, Tapped& tapped, DelaysOf delaysOf)
     {
 #pragma GCC unroll 8
         for (size_t i = 0; i < numLines; ++i)
         {
             lines[i].write (x[i]);
-            x[i] = lines[i].at (delays[i]);
+            x[i] = tapped ([&] (auto const& taps) { return lines[i].at (delaysOf (taps)[i]); });
         }
         return x;
     }
@@ -135,16 +140,31 @@ public:
         lowCutFilter = highCutFilter = {};
         decayFilters = {};
         feedback = {};
-        stale = true;
+        followParameters();
+        followDecay (1);
+        strides.end();
+        taps.settle (rate);
     }
 
-    bool process (float** in, float** out, int offset, int frames) override
+    [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {
-        if (std::exchange (stale, false))
+        if (stale)
+        {
             followParameters();
+            strides.start();
+        }
 
         float const wet = paramValue (dryWet);
-        forEachFrame (in, out, offset, frames, [&] (Stereo x) { return tick (x[0] + x[1]) * wet + x * (1 - wet); });
+        strides.duringPiece (
+            offset, frames, [this] (float share) { followDecay (share); },
+            [&] (int from, int count)
+            {
+                taps.duringPiece (
+                    [&] (auto& tapped) {
+                        forEachFrame (in, out, from, count,
+                                      [&] (Stereo x) { return tick (x[0] + x[1], tapped) * wet + x * (1 - wet); });
+                    });
+            });
 
         if (! std::isfinite (highCutFilter.s1 + feedback[0]))
             clearState();
@@ -153,17 +173,25 @@ public:
     }
 
 private:
+    struct Taps
+    {
+        int preDelay = 0;
+        Delays diffusion {}, late {};
+    };
+
     int framesIn (float ms) const { return (int) (ms * rate * 0.001f); }
     float cyclesOf (float hz) const { return std::min (hz / rate, 0.499f); }
 
     void followParameters()
     {
         constexpr float butterworthQ = 0.70710677f, dampedAboveHz = 5000, shortestLateLine = 10;
+        stale = false;
 
         lowCutFilter.c = designBiquad (highPass, cyclesOf (lowCutHzAt (paramValue (lowCut))), butterworthQ, 0.0f, true);
         highCutFilter.c =
             designBiquad (lowPass, cyclesOf (highCutHzAt (paramValue (highCut))), butterworthQ, 0.0f, true);
-        preDelayFrames = framesIn (preDelayMsAt (paramValue (preDelay)));
+
+        Taps next { framesIn (preDelayMsAt (paramValue (preDelay))) };
 
         float const diffusionMs = mix (10, longestDiffusion, paramValue (size));
         float const lateMs = mix (65, longestLateLine, paramValue (density));
@@ -176,44 +204,60 @@ private:
             auto const filter =
                 designDecayFilter (loss, loss * (4 * paramValue (damping) + 1), cyclesOf (dampedAboveHz));
 
-            diffuser.delays[i] = framesIn (diffusionMs * spread[i]);
-            network.delays[i] = framesIn (ms);
-            decayFilters.c.b0[i] = filter.b0;
-            decayFilters.c.b1[i] = filter.b1;
-            decayFilters.c.a1[i] = filter.a1;
+            next.diffusion[i] = framesIn (diffusionMs * spread[i]);
+            next.late[i] = framesIn (ms);
+            decay.b0[i] = filter.b0;
+            decay.b1[i] = filter.b1;
+            decay.a1[i] = filter.a1;
             energyKept += decibelsToRatio (2 * loss);
         }
 
-        networkInputGain = std::sqrt (numLines / energyKept - 1); // the tail is as loud at every decay time
+        levelledInputGain = std::sqrt (numLines / energyKept - 1); // the tail is as loud at every decay time
+        taps.set (next);
     }
 
-    Stereo tick (float x)
+    void followDecay (float share)
+    {
+        approach (decayFilters.c.b0, decay.b0, share);
+        approach (decayFilters.c.b1, decay.b1, share);
+        approach (decayFilters.c.a1, decay.a1, share);
+        approach (networkInputGain, levelledInputGain, share);
+    }
+
+    template <class Tapped>
+    Stereo tick (float x, Tapped& tapped)
     {
         constexpr float earlyGain = 0.17782794f, lateGain = 0.25118864f; // -15 and -12 dB
 
         preDelayLine.write (highCutFilter.process (lowCutFilter.process (x)));
-        earlyLine.write (preDelayLine.at (preDelayFrames));
+        tapped.nextFrame();
+        earlyLine.write (tapped ([&] (Taps const& t) { return preDelayLine.at (t.preDelay); }));
         Lines early;
 
 #pragma GCC unroll 8
         for (size_t i = 0; i < numLines; ++i)
             early[i] = earlyLine.at (earlyTaps[i]);
 
-        Lines const diffused = diffuser.process (hadamard (early)), late = decayFilters.process (feedback);
-        feedback = network.process (hadamard (diffused * networkInputGain + late));
+        Lines const diffused = diffuser.process (
+            hadamard (early), tapped, [](Taps const& t) -> auto& { return t.diffusion; });
+        Lines const late = decayFilters.process (feedback);
+        feedback = network.process (
+            hadamard (diffused * networkInputGain + late), tapped, [](Taps const& t) -> auto& { return t.late; });
 
         Lines const y = early * earlyGain + (diffused + late) * lateGain;
         return { y[0] + y[3] + y[5] + y[6], y[1] + y[2] + y[4] + y[7] };
     }
 
-    float rate = 0, networkInputGain = 1;
+    float rate = 0, networkInputGain = 1, levelledInputGain = 1;
     bool stale = true;
     Biquad<float> lowCutFilter, highCutFilter;
     DelayLine preDelayLine, earlyLine;
-    int preDelayFrames = 0;
     std::array<int, numLines> earlyTaps {};
     DelayBank diffuser, network;
+    Crossfade<Taps> taps;
     Biquad<Lines> decayFilters;
+    BiquadCoefficients<Lines> decay; // towards which the filters are on their way
+    Strides strides;
     Lines feedback;
 };
 

@@ -54,7 +54,7 @@ TEST (Echoes, OfAnImpulseOnTheLeft)
         { { "@ModDelay", "", { { "Left Mod", 0 } } }, 5000, { { 720, 0.75f }, { 721, 0.25f } } },
         { { "@ModDelay", "", { { "Depth", 0 }, { "Feedback", 0 }, { "Stereo Spread", 1 } } }, 6,
           { { 1, 1 }, { 5, 0.98f } }, { { 3, -0.99f } } },
-        { { "@FracDelay", "", { { "Depth", 0 } } }, 6, { { 1, 1 }, { 3, -0.99f }, { 5, 0.98f } } },
+        { { "@FracDelay", "", { { "Depth", 0 }, { "Feedback", 0 } } }, 6, { { 1, 1 }, { 3, -0.99f }, { 5, 0.98f } } },
         { { "@DualDelay" }, 12100, { { 6763, 0.5f }, { 6764, 0.5f }, { 12024, 1 } } },
         { { "@DualDelay", "", { { "Left ratio", 1 } } }, 12100, { { 12024, 2 } } },
         { { "@DualDelay", R"({"maxDelayTime":9000})", { { "Left ratio", 0 }, { "Feedback", 0.5f } } }, 150000,
@@ -107,6 +107,48 @@ TEST (Echoes, FollowTheTempo)
             ASSERT_FALSE (echoes.empty());
             EXPECT_NEAR (echoes.rbegin()->first, delay.getTempoSyncedBeats (0.5f) * 60 / bpm * rate, 2) << type;
         }
+    }
+}
+
+TEST (Echoes, PlayTheLongestDivisionAtTheSlowestTempo)
+{
+    for (auto const* type : { "@Delay", "@DualDelay" })
+    {
+        TypeBench bench (8000); // the line is as long in seconds at every rate
+        auto& delay = bench.add (type, R"({"hasFilter":false})");
+        bench.setTempo (20);
+        bench.render (noise (10000)); // the switch comes in the middle of a round
+        bench.set (delay, "Feedback" + std::string (type == std::string ("@Delay") ? " (L)" : ""), 0.5f);
+        bench.set (delay, "Left delay", 1);
+        bench.set (delay, "Tempo sync", 1);
+        EXPECT_EQ (textOf (delay, "Left delay", 1), "8");
+
+        bench.render (silence (30 * 8000));
+        auto const echoes = echoesIn (bench.render (impulse (30 * 8000)));
+        ASSERT_FALSE (echoes.empty());
+        EXPECT_NEAR (echoes.rbegin()->first, 24 * 8000, 2) << type;
+    }
+}
+
+TEST (Echoes, BeginWithoutFeedbackThoughAStoredDefaultIsTheLowest)
+{
+    for (auto const* type : { "@FracDelay", "@Waveguide" })
+    {
+        TypeBench bench (rate);
+        auto& delay = bench.add (type);
+        int const feedback = indexOf (delay, "Feedback");
+        EXPECT_LT (peakOf (slice (bench.render (impulse (4 * rate, 0, 1e-3f)), 3 * rate)), 1e-6) << type;
+
+        for (auto const* stored : { R"({"parameters":["-","-","-","-","-","-","-","-","-","-"]})",
+                                    R"({"parameters":[1]})", R"({"parameters":[1,1,0,0,0,0],"ncpp":1})" })
+        {
+            delay.setProgramState (json (stored), false);
+            EXPECT_EQ (delay.getParameter (feedback), 0) << type << stored;
+        }
+
+        delay.setParameter (feedback, 0.7f);
+        delay.setProgramState (stateOf (delay), false);
+        EXPECT_EQ (delay.getParameter (feedback), 0.7f);
     }
 }
 
@@ -213,7 +255,7 @@ TEST (Echoes, PassTheHostedEffectOnEachRoundUnlessItIsBypassed)
         { shortDelay ("", {}), { { 49, 1 }, { 98, -0.5f } }, { { 49, -1 }, { 98, -0.5f } } },
         { shortDelay ("", { { "Post-Fb filter", 1 } }), { { 49, 1 }, { 98, -0.5f } }, { { 49, 1 }, { 98, 0.5f } } },
         { { "@ModDelay", "", { { "Depth", 0 }, { "Feedback", 1 } } }, { { 1, 1 }, { 3, 0.99f } }, { { 1, 1 }, { 3, -0.99f } } },
-        { { "@FracDelay", "", { { "Depth", 0 } } }, { { 1, 1 }, { 3, -0.99f } }, { { 1, 1 }, { 3, 0.99f } } },
+        { { "@FracDelay", "", { { "Depth", 0 }, { "Feedback", 0 } } }, { { 1, 1 }, { 3, -0.99f } }, { { 1, 1 }, { 3, 0.99f } } },
     };
     // clang-format on
 

@@ -48,6 +48,19 @@ TEST (PeakLimiter, CatchesAPeakBeforeItComesOut)
     EXPECT_THAT (slice (output, 88200), isNear (impulse (100, 44, 0.128f)));
 }
 
+TEST (PeakLimiter, LetsNoPeakPassAtAnyAttack)
+{
+    // Peaks stand alone, so most come while an earlier one is still on its way out.
+    std::mt19937 random (1);
+    auto const input = generate (3 * 44100, [&] (int) { return random() % 1000 == 0 ? 1 : 0.01f; });
+
+    for (float const attack : { 0.0f, 0.3f, 1.0f })
+    {
+        EffectSetup const limiter { "@PeakLimiter", "", { { "Attack", attack }, { "Release", 0 } } };
+        EXPECT_LT (toDecibels (peakOf (limiter.render (input))), -17.85) << attack;
+    }
+}
+
 TEST (PeakLimiter, NeverBoostsWhenItsThresholdRises)
 {
     TypeBench bench;

@@ -126,18 +126,29 @@ TEST (RoomModel, KeepsEveryTapInsideItsLineAndScattersByItsOwnGenerator)
     EXPECT_NEAR (room.lines[0].length, 6000 + 50 * (62665 - 14539) / 65536.0, 0.01);
 }
 
-TEST (MatrixReverb, DryIsTheDirectSoundAndItsLevelsFollowOnlyDryWet)
+TEST (MatrixReverb, DryIsTheInputAndItsLevelsFollowOnlyDryWet)
 {
     TypeBench bench (rate);
     auto& reverb = EffectSetup { "@MVERB", {}, { { "Dry/Wet", 0 } } }.addTo (bench);
     auto const [left, right] = responseOf (bench);
-    EXPECT_THAT (left, isNear (impulse (rate, 0, 0.29004f)));
-    EXPECT_THAT (right, isNear (impulse (rate, 0, 0.49875f)));
+    EXPECT_EQ (left, impulse (rate));
+    EXPECT_EQ (right, impulse (rate));
 
     bench.set (reverb, "Dry/Wet", 0.25f);
     bench.set (reverb, "Wet Level", 1);
     EXPECT_EQ (reverb.getParameter (indexOf (reverb, "Dry Level")), 0.75f);
     EXPECT_EQ (reverb.getParameter (indexOf (reverb, "Wet Level")), 0.25f);
+}
+
+TEST (MatrixReverb, StandsInTheMiddleAtAboutTheLevelOfItsInput)
+{
+    TypeBench bench (rate);
+    bench.add ("@MVERB");
+    Signal const input = noise (4 * rate, 0.25f);
+    Signal left = input, right = input;
+    bench.render (left, right);
+    EXPECT_NEAR (toDecibels (rmsOf (left) / rmsOf (right)), 0, 1);
+    EXPECT_NEAR (toDecibels (rmsOf (left) / rmsOf (input)), -3, 1);
 }
 
 TEST (MatrixReverb, DecaysAsItsKnobsSayAndNeverGrows)
@@ -213,7 +224,7 @@ TEST (MatrixReverb, SoundsTheSameWhenSavedUntouched)
     TypeBench bench (rate);
     bench.add ("@MVERB");
     auto const fresh = responseOf (bench)[0];
-    EXPECT_NEAR (fresh[0], 0.7 * 0.29004, 1e-4);
+    EXPECT_NEAR (fresh[0], 0.7, 1e-4);
 
     bench.reload();
     EXPECT_THAT (responseOf (bench)[0], isNear (fresh, 1e-6f));

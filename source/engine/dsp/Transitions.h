@@ -1,0 +1,176 @@
+// Two ways for a kernel to take up what a moved knob says without a click. At rest, neither costs anything.
+#pragma once
+
+#include <algorithm>
+
+namespace Vto
+{
+
+/** By a share of the way; one of 1 arrives exactly. */
+template <class T>
+void approach (T& value, T const& target, float share)
+{
+    value = share < 1 ? value + (target - value) * share : target;
+}
+
+/** The way of some numbers to new ones, in short strides. It takes as long however the blocks are cut. */
+class Strides
+{
+public:
+    void start() { remaining = 128; }
+    void end() { remaining = 0; }
+
+    /** Calls render (offset, frames) for each part of a piece. Before each stride, move (share) brings the numbers on
+       by that share of their way. */
+    template <class Move, class Render>
+    void duringPiece (int offset, int frames, Move move, Render render)
+    {
+        constexpr int stride = 8;
+
+        while (remaining > 0 && frames > 0)
+        {
+            if (remaining % stride == 0)
+                move ((float) stride / (float) remaining);
+
+            int const count = std::min (frames, (remaining - 1) % stride + 1);
+            render (offset, count);
+            offset += count;
+            frames -= count;
+            remaining -= count;
+        }
+
+        if (frames > 0)
+            render (offset, frames);
+    }
+
+private:
+    int remaining = 0; // frames
+};
+
+/** For gains and the like. */
+template <class T>
+class Gliding
+{
+public:
+    void set (T const& value)
+    {
+        target = value;
+
+        if (target != now)
+            strides.start();
+    }
+
+    void settle()
+    {
+        now = target;
+        strides.end();
+    }
+
+    /** Calls render (value, offset, frames) for each part of a piece. */
+    template <class Render>
+    void duringPiece (int offset, int frames, Render render)
+    {
+        strides.duringPiece (
+            offset, frames, [this] (float share) { approach (now, target, share); },
+            [&] (int from, int count) { render (now, from, count); });
+    }
+
+private:
+    T now {}, target {};
+    Strides strides;
+};
+
+/** For what cannot glide, such as a delay that jumps or a whole curve: for a moment the old and the new are both heard.
+   A change during that waits for its end, and of several the last one counts. */
+template <class T>
+class Crossfade
+{
+public:
+    /** From the next piece on. */
+    void set (T const& value)
+    {
+        next = value;
+        isNews = true;
+    }
+
+    /** Ends at the last change, at once. */
+    void settle (float rate)
+    {
+        constexpr float seconds = 0.01f;
+
+        step = 1 / (seconds * rate);
+        take();
+        weight = 1;
+    }
+
+    /** What is used from this piece on, or crossfaded to. */
+    T const& present() const { return now; }
+
+    /** Calls render with a function object: blend (f) is f (value), and blend.nextFrame() begins each frame. f may move
+        the value on. */
+    template <class Render>
+    void duringPiece (Render render)
+    {
+        if (weight >= 1 && ! isNews)
+        {
+            Settled settled { now };
+            render (settled);
+            now = settled.now;
+            return;
+        }
+
+        if (weight >= 1)
+        {
+            before = now;
+            take();
+            weight = 0;
+        }
+
+        Fading fading { before, now, weight, step };
+        render (fading);
+        before = fading.before;
+        now = fading.now;
+        weight = fading.weight;
+    }
+
+private:
+    struct Settled
+    {
+        T now;
+
+        void nextFrame() {}
+
+        template <class F>
+        auto operator() (F f)
+        {
+            return f (now);
+        }
+    };
+
+    struct Fading
+    {
+        T before, now;
+        float weight, step;
+
+        void nextFrame() { weight = std::min (weight + step, 1.0f); }
+
+        template <class F>
+        auto operator() (F f)
+        {
+            auto const from = f (before);
+            return from + (f (now) - from) * weight;
+        }
+    };
+
+    void take()
+    {
+        now = next;
+        isNews = false;
+    }
+
+    T now {}, next {}, before {};
+    float weight = 1, step = 1;
+    bool isNews = false;
+};
+
+} // namespace Vto

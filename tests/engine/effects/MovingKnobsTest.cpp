@@ -1,0 +1,62 @@
+// Knobs that are turned while a sound plays.
+#include "engine/effects/EffectCases.h"
+
+namespace
+{
+constexpr int rate = 48000, step = rate / 50; // 20 ms
+
+/** The largest leap of a sound: a third difference, which a low tone leaves alone. */
+double clickIn (Signal const& x)
+{
+    double largest = 0;
+
+    for (size_t i = 3; i < x.size(); ++i)
+        largest = std::max (largest, std::abs (x[i] - 3.0 * x[i - 1] + 3.0 * x[i - 2] - x[i - 3]) / 2);
+
+    return largest;
+}
+
+TEST (MovingKnobs, DoNotClick)
+{
+    std::pair<EffectSetup, std::vector<char const*>> const cases[] {
+        { { "@PeakLimiter" }, { "Attack", "Threshold" } },
+        { { "@GranularShifter" }, { "Delay Size" } },
+        { { "@MVERB", "", { { "Dry/Wet", 1 } } }, { "Pre-Delay" } },
+        { { "@WDLVB" }, { "Density", "PreDelay", "Size" } },
+        { { "@FracDelay" }, { "Depth" } },
+        { { "@DriveShaper", "", { { "Drive", 0.2f } } }, { "Bias" } },
+        { { "@3BEQ" }, { "Low Gain", "Mid Gain", "Hi Gain" } },
+        { { "@MBEQ" }, { "Band1 Gain", "Band3 Gain", "Band5 Gain" } },
+        { { "@Limiter" }, { "PreGain", "PostGain" } },
+        { { "@NLLimiter" }, { "PreGain", "PostGain" } },
+        { { "@QRDRV" }, { "Drive" } },
+        { { "@Chorus" }, { "Intensity" } },
+        { { "@SineShaper" }, { "Offset" } },
+        { { "@Waveguide" }, { "Pitch" } },
+    };
+
+    auto const tone = sine (110.0 / rate, rate + 100 * step, 0.5f);
+
+    for (auto const& [setup, knobs] : cases)
+    {
+        for (auto const* knob : knobs)
+        {
+            TypeBench bench (rate);
+            auto& effect = setup.addTo (bench);
+            Signal output;
+
+            bench.set (effect, knob, 0);
+            bench.render (slice (tone, 0, rate));
+
+            for (int at = rate, percent = 1; percent <= 100; ++percent, at += step)
+            {
+                effect.setParameter (indexOf (effect, knob), (float) percent / 100);
+                auto const moved = bench.render (slice (tone, at, at + step));
+                output.insert (output.end(), moved.begin(), moved.end());
+            }
+
+            EXPECT_LT (toDecibels (clickIn (output) / 0.5), -40) << setup.type << " " << knob;
+        }
+    }
+}
+} // namespace
