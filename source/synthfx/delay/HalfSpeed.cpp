@@ -117,7 +117,7 @@ int HalfSpeed::findFramesToRestart (int frame)
 {
     const double place = host().getPlaceInCycle (loopBeats, frame), rest = 1.0 - place;
 
-    if (host().hasBars && ! hasJustRestarted && place * loopFrames < 1.0) // the bar has cut the last one short
+    if (host().hasBars && lag > 1.0f && place * loopFrames < 1.0) // the bar has cut the last one short
         return 0;
 
     hasJustRestarted = hasJustRestarted && rest < 0.25;
