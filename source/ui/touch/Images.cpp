@@ -87,6 +87,14 @@ float TouchEnvelopeHandleImageComponent::GetDiameter() const
     return getWidth() == getHeight() ? float (getWidth()) / roomForArrows : float (std::min (getWidth(), getHeight()));
 }
 
+bool TouchEnvelopeHandleImageComponent::IsDrawnAt (juce::Point<int> place) const
+{
+    const auto offset = place.toFloat() - getLocalBounds().toFloat().getCentre();
+    const auto distance =
+        shape == circular ? offset.getDistanceFromOrigin() : std::max (std::abs (offset.x), std::abs (offset.y));
+    return distance <= GetDiameter() / 2;
+}
+
 juce::Rectangle<float> TouchEnvelopeHandleImageComponent::PaintBody (juce::Graphics& g, float share)
 {
     const auto side = share * GetDiameter();

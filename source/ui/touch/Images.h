@@ -91,6 +91,9 @@ public:
 
     void paint (juce::Graphics&) override;
 
+    /** Whether a place in this component lies on the disc or square. */
+    bool IsDrawnAt (juce::Point<int> place) const;
+
     int shape = circular;
     float diameter = 0; // 0: from the size of the component
     float outlineThickness = 3;

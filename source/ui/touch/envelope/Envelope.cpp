@@ -18,6 +18,7 @@ TouchEnvelope::TouchEnvelope (EnvelopeType initialType, Style headerStyle, const
         [&] (auto& handle, Role::Index role)
         {
             SetStep (handle, valueStep);
+            handle.isAnyDrawnAt = [this] (juce::Point<int> place) { return IsAnyHandleDrawnAt (place); };
             addChildComponent (handle, Role::IsShape (role) ? 0 : -1); // the breakpoints lie in front
             handle.value.Connect (&TouchEnvelope::Layout, this);
             handle.gestureActive.Connect (*this, [this, role] (bool active)
@@ -54,6 +55,13 @@ bool TouchEnvelope::ShowsHandle (Role::Index index) const
     if (Role::IsShape (index) && (forceHideShapeHandles || ! CanForceCurveShape (type)))
         return false;
     return Has (role.x != Member::none ? role.x : role.y);
+}
+
+bool TouchEnvelope::IsAnyHandleDrawnAt (juce::Point<int> place)
+{
+    auto found = false;
+    handles.ForEach ([&] (auto& handle, Role::Index) { found = found || handle.IsDrawnAt (place); });
+    return found;
 }
 
 void TouchEnvelope::ConfigureHandles()

@@ -116,6 +116,7 @@ private:
         return curvesLinked && role == Role::decayShape ? Role::releaseShape : role;
     }
     bool ShowsHandle (Role::Index) const;
+    bool IsAnyHandleDrawnAt (juce::Point<int> place);
     void Connect (EnvelopeHandles::OneAxis&, const Role&, EnvelopeValues&);
     void Connect (EnvelopeHandles::TwoAxes&, const Role&, EnvelopeValues&);
     void ConfigureHandles();

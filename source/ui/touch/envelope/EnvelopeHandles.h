@@ -94,6 +94,21 @@ public:
 
     void resized() override { image.setBounds (this->getLocalBounds()); }
 
+    /** In the parent's coordinates. */
+    bool IsDrawnAt (juce::Point<int> place) const
+    {
+        return this->isVisible() && image.GetImage()->IsDrawnAt (place - this->getPosition());
+    }
+
+    /** The room for the arrows may reach over a neighbour, which is what the finger means there. */
+    bool hitTest (int x, int y) override
+    {
+        const auto place = this->getPosition() + juce::Point (x, y);
+        return IsDrawnAt (place) || ! isAnyDrawnAt (place);
+    }
+
+    std::function<bool (juce::Point<int>)> isAnyDrawnAt;
+
     ConstProperty<bool> isPressed { false };
     HandleImage image;
 

@@ -160,8 +160,10 @@ void TouchEnvelope::LayoutPumper()
     h.hold.SetDragLimits ({ h.attack.getX(), beside < size ? beside + size : beside - size,
                             width + int (longest.GetHoldLength (right)), row });
 
+    // After a long dip the cycle runs on beyond the editor, where no finger could fetch the handle back.
     const auto reach = longest.GetVisibleRelease() * (float (width) + longest.GetReleaseLength (right));
-    h.release.SetDragLimits ({ h.hold.getX() + width / 2, row / 2, int (reach), row });
+    const auto start = h.hold.getX() + width / 2;
+    h.release.SetDragLimits ({ start, row / 2, std::min (int (reach), getWidth() - start), row });
 }
 
 void TouchEnvelope::LayoutShapeHandles()

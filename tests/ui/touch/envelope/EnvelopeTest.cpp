@@ -202,6 +202,35 @@ TEST_F (Envelopes, EveryTypeKeepsItsLineAndHandlesInside)
         }
 }
 
+TEST_F (Envelopes, TheFingerGetsTheHandleThatItSees)
+{
+    // The handles with room for arrows are wider than they look.
+    for (int type = 0; type < 10; ++type)
+        for (const auto share : { 0.0f, 0.1f, 0.5f, 0.9f, 1.0f })
+        {
+            SetAll (share);
+            values[Member::releaseShape].Set (0);
+            auto& editor = Make (Type (type), 400, 200);
+
+            for (auto* handle : editor.getChildren())
+            {
+                const auto middle = handle->getBounds().getCentre();
+                const auto isHidden = [&] (auto* other) {
+                    return other != handle && other->isVisible()
+                           && other->getBounds().getCentre().getDistanceFrom (middle) <= 6;
+                };
+                if (! handle->isVisible()
+                    || std::any_of (editor.getChildren().begin(), editor.getChildren().end(), isHidden))
+                    continue;
+
+                SCOPED_TRACE (testing::Message()
+                              << Names (Type())[size_t (type)] << " at " << share << ": " << handle->getName());
+                EXPECT_TRUE (editor.getLocalBounds().contains (handle->getBounds().withSizeKeepingCentre (10, 10)));
+                EXPECT_EQ (editor.getComponentAt (middle), handle);
+            }
+        }
+}
+
 TEST_F (Envelopes, AHandleWritesItsOwnValuesAlone)
 {
     SetAll (0.5f);
