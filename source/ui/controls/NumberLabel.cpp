@@ -176,6 +176,15 @@ void SliderWithOutline::mouseDrag (const juce::MouseEvent& event)
         juce::Slider::mouseDrag (event);
 }
 
+void SliderWithOutline::mouseUp (const juce::MouseEvent& event)
+{
+    // The text of a bar, which covers it, has just opened for typing.
+    if (resetByPress)
+        hideTextBox (true);
+    else
+        juce::Slider::mouseUp (event);
+}
+
 void SliderWithOutline::paint (juce::Graphics& g)
 {
     const auto textWidth = getTextBoxPosition() == NoTextBox ? 0 : getTextBoxWidth();

@@ -39,17 +39,16 @@ protected:
             wrapper.EndPluginParameterChange (index);
     }
 
+    /** In the gesture under way, or else in one of its own. */
     void Write (float value)
     {
-        if (wrapper.GetPluginParameter (index) != value)
-            wrapper.SetPluginParameterWrite (index, value);
-    }
+        if (wrapper.GetPluginParameter (index) == value)
+            return;
 
-    void WriteInGesture (float value)
-    {
+        const auto goesOn = inGesture;
         SetGestureActive (true);
-        Write (value);
-        SetGestureActive (false);
+        wrapper.SetPluginParameterWrite (index, value);
+        SetGestureActive (goesOn);
     }
 
     PluginWrapper& wrapper;
@@ -68,6 +67,7 @@ public:
         setRange (0, 1);
         setTextBoxStyle (TextBoxAbove, false, 0, 0);
         setScrollWheelEnabled (false);
+        setDoubleClickReturnValue (false, wrapper.GetPluginParameterDefaultValue (index)); // for a click with Alt
     }
 
 private:
@@ -101,7 +101,7 @@ public:
 
 private:
     juce::Component& GetComponent() override { return *this; }
-    void clicked() override { WriteInGesture (getToggleState() ? 1.0f : 0.0f); }
+    void clicked() override { Write (getToggleState() ? 1.0f : 0.0f); }
     void Update (float value) override { setToggleState (value >= 0.5f, juce::dontSendNotification); }
 };
 
@@ -117,21 +117,20 @@ public:
         setColour (backgroundColourId, ZunColours::DarkBackground);
         onChange = [this]
         {
-            if (getSelectedId() > 0 && GetLastStep() > 0)
-                WriteInGesture (GetValueOfStep (getSelectedId() - 1));
+            if (getSelectedId() > 0 && lastStep > 0)
+                Write (GetValueOfStep (getSelectedId() - 1));
         };
     }
 
 private:
     juce::Component& GetComponent() override { return *this; }
-    int GetLastStep() const { return wrapper.GetPluginParameterNumSteps (index) - 1; }
-    float GetValueOfStep (int step) const { return float (step) / float (GetLastStep()); }
+    float GetValueOfStep (int step) const { return float (step) / float (lastStep); }
 
     /** The texts may depend on other parameters, so the list is made anew. */
     void Update (float value) override
     {
         clear (juce::dontSendNotification);
-        const auto lastStep = GetLastStep();
+        lastStep = wrapper.GetPluginParameterNumSteps (index) - 1;
         if (lastStep < 1)
             return;
 
@@ -158,15 +157,33 @@ private:
         const auto split = separator != 0 ? texts[0].indexOfChar (juce::juce_wchar (separator)) : -1;
         return split < 0 ? texts : juce::StringArray (texts[0].substring (0, split), texts[0].substring (split + 1));
     }
+
+    int lastStep = 0;
 };
 
-std::unique_ptr<ParamControl> CreateControl (PluginWrapper& wrapper, int index)
+enum class ControlKind
+{
+    Slider,
+    Checkbox,
+    Dropdown
+};
+
+ControlKind ChooseControl (PluginWrapper& wrapper, int index)
 {
     const auto steps = wrapper.GetPluginParameterNumSteps (index);
 
     if (steps == 2 && wrapper.GetPluginParameterTextForValue (index, 0).startsWithIgnoreCase ("Off"))
-        return std::make_unique<ParamCheckbox> (wrapper, index);
+        return ControlKind::Checkbox;
     if (steps >= 2 && steps != PluginWrapper::continuousSteps && wrapper.HasPluginParameterTextForValue())
+        return ControlKind::Dropdown;
+    return ControlKind::Slider;
+}
+
+std::unique_ptr<ParamControl> CreateControl (ControlKind kind, PluginWrapper& wrapper, int index)
+{
+    if (kind == ControlKind::Checkbox)
+        return std::make_unique<ParamCheckbox> (wrapper, index);
+    if (kind == ControlKind::Dropdown)
         return std::make_unique<ParamDropdown> (wrapper, index);
     return std::make_unique<ParamSlider> (wrapper, index);
 }
@@ -199,18 +216,29 @@ std::vector<Group> ListGroups (PluginWrapper& wrapper)
 class ZunGenericAudioProcessorEditor::Row : public juce::PropertyComponent
 {
 public:
-    Row (const juce::String& parameterName, std::unique_ptr<ParamControl> ownControl, juce::LookAndFeel& editorLook)
-        : PropertyComponent (parameterName.trim().isEmpty() ? "Unnamed" : parameterName, rowHeight),
-          control (std::move (ownControl))
+    Row (ZunGenericAudioProcessorEditor& owner, int parameter, const juce::String& parameterName)
+        : PropertyComponent (parameterName.trim().isEmpty() ? "Unnamed" : parameterName, rowHeight), editor (owner),
+          index (parameter), kind (ChooseControl (editor.wrapper, index)),
+          control (CreateControl (kind, editor.wrapper, index))
     {
-        control->GetComponent().setLookAndFeel (&editorLook); // a slider does not notice that of a new parent
+        control->GetComponent().setLookAndFeel (&editor.look); // a slider does not notice that of a new parent
         control->GetComponent().setTitle (getName());
         addAndMakeVisible (control->GetComponent());
     }
 
-    void refresh() override { control->Refresh(); }
+    void refresh() override
+    {
+        // A state may bring other steps: as a list, a continuous parameter would have two billion items.
+        if (ChooseControl (editor.wrapper, index) == kind)
+            control->Refresh();
+        else
+            editor.rebuildPending = true;
+    }
 
 private:
+    ZunGenericAudioProcessorEditor& editor;
+    const int index;
+    const ControlKind kind;
     const std::unique_ptr<ParamControl> control;
 };
 
@@ -302,7 +330,7 @@ void ZunGenericAudioProcessorEditor::Fill (juce::PropertyPanel& panel)
 
         for (const auto index : group.parameters)
         {
-            auto* row = new Row (wrapper.GetPluginParameterName (index), CreateControl (wrapper, index), look);
+            auto* row = new Row (*this, index, wrapper.GetPluginParameterName (index));
             rowsByParameter.emplace (index, row);
             rows.add (row);
         }

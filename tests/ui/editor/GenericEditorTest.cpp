@@ -88,6 +88,27 @@ TEST (GenericEditor, ControlsWriteInGesturesAndFollowAutomation)
     EXPECT_TRUE (RunMessagesUntil ([&] { return host.plugin.log.contains ("host P2 end"); }));
 }
 
+TEST (GenericEditor, AltSetsTheDefaultAndAListBecomesASliderWithItsParameter)
+{
+    FakeHost host (2);
+    auto &level = host.plugin.GetParameter (0), &mode = host.plugin.GetParameter (1);
+    level.defaultValue = 0.75f;
+    mode.SetChoices ({ "A", "B", "C" });
+
+    ZunGenericAudioProcessorEditor editor (&host.wrapper);
+    Hand hand (editor);
+    hand.Hold (juce::ModifierKeys::altModifier);
+    hand.Click (*FindAll<juce::Slider> (editor).at (0));
+    hand.Hold ({});
+    EXPECT_TRUE (RunMessagesUntil ([&] { return host.plugin.log.contains ("host P0 end"); }));
+    EXPECT_EQ (host.TakeLog(), "host P0 begin, set P0 0.75, host P0 0.75, host P0 end");
+
+    mode.steps = PluginWrapper::continuousSteps;
+    mode.Automate (0.3f);
+    host.Settle();
+    EXPECT_TRUE (RunMessagesUntil ([&] { return FindAll<juce::Slider> (editor).size() == 2; }));
+}
+
 TEST (GenericEditor, ANoticeStandsWholeAboveTheList)
 {
     FakeHost host (3);
