@@ -77,7 +77,6 @@ public:
 
     Samples const& render (Samples const& inputLeft, Samples const& inputRight)
     {
-        Ostrak::RenderingThread const rendering;
         left.assign (inputLeft.size(), 0);
         right.assign (inputLeft.size(), 0);
 
