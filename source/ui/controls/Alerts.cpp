@@ -70,6 +70,16 @@ private:
 };
 } // namespace
 
+void RepaintBelow (const juce::Component& popUp)
+{
+    const auto& desktop = juce::Desktop::getInstance();
+    for (int i = 0; i < desktop.getNumComponents(); ++i)
+    {
+        auto& window = *desktop.getComponent (i);
+        window.repaint (window.getLocalArea (&popUp, popUp.getLocalBounds()));
+    }
+}
+
 bool CannotBeBlockedByModalComponent::Covers (const juce::Component* component)
 {
     using Marked = const CannotBeBlockedByModalComponent*;

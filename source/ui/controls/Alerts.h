@@ -14,11 +14,19 @@ public:
     static bool Covers (const juce::Component*);
 };
 
+/** Repaints what a menu or a message box covers, for the moment when it is deleted.
+
+    Where no compositor keeps the pictures of windows, the X server asks for this. But the framework picks the request
+   up while it waits for the closing window, and only looks at it with the next movement of the mouse.
+*/
+void RepaintBelow (const juce::Component& popUp);
+
 /** An alert that lets the input of marked windows through. The desktop look makes all its alerts of this kind. */
 class YieldingAlertWindow : public juce::AlertWindow
 {
 public:
     using juce::AlertWindow::AlertWindow;
+    ~YieldingAlertWindow() override { RepaintBelow (*this); }
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override
     {

@@ -327,6 +327,20 @@ void ZunSimpleLookAndFeel::MenuItemLayout::DrawArrow (Graphics& g, const juce::F
                        true);
 }
 
+void ZunSimpleLookAndFeel::preparePopupMenuWindow (juce::Component& menu)
+{
+    struct Watcher : juce::ComponentListener
+    {
+        void componentBeingDeleted (juce::Component& closing) override
+        {
+            RepaintBelow (closing);
+            closing.removeComponentListener (this);
+            delete this;
+        }
+    };
+    menu.addComponentListener (new Watcher);
+}
+
 juce::Font ZunSimpleLookAndFeel::getPopupMenuFont() { return FontsCache::GetRobotoFont (FontStyle::bold, 14.5f); }
 
 void ZunSimpleLookAndFeel::drawPopupMenuBackground (Graphics& g, int width, int height)

@@ -43,6 +43,7 @@ public:
                           const juce::String& text) override;
 
     // Menus
+    void preparePopupMenuWindow (juce::Component&) override;
     juce::Font getPopupMenuFont() override;
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool separator, bool active,

@@ -1,10 +1,12 @@
 #include "ui/Hand.h"
 #include "ui/Pixels.h"
+#include "ui/RepaintLog.h"
 #include "ui/controls/Alerts.h"
 #include "ui/controls/ComboBoxes.h"
 #include "ui/controls/FilmStrips.h"
 #include "ui/controls/Motion.h"
 #include "ui/controls/NumberLabel.h"
+#include "ui/controls/SimpleLookAndFeel.h"
 
 #include <gtest/gtest.h>
 
@@ -223,6 +225,30 @@ TEST (ComboBox, CanBeOpenedAgainAfterAClickWhileItWasEmpty)
     Hand hand (box);
     hand.Click (box);
     EXPECT_TRUE (hand.WaitUntil ([&] { return ! box.isPopupActive(); }));
+}
+
+TEST (Alert, WhatItOrAMenuHasCoveredIsPaintedAgain)
+{
+    ZunSimpleLookAndFeel look;
+    juce::Component window;
+    window.setSize (300, 300);
+    Hand hand (window);
+    auto& repaints = RepaintLog::AttachTo (window);
+    const auto isRepainted = [&] { return ! repaints.Take().isEmpty(); };
+
+    juce::PopupMenu menu;
+    menu.setLookAndFeel (&look);
+    menu.addItem (1, "Item");
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetScreenArea ({ 100, 100, 1, 1 }));
+    repaints.Take();
+    juce::PopupMenu::dismissAllActiveMenus();
+    EXPECT_TRUE (hand.WaitUntil (isRepainted));
+
+    auto alert = std::make_unique<YieldingAlertWindow> ("Title", "Message", juce::MessageBoxIconType::NoIcon);
+    alert->setTopLeftPosition (0, 0);
+    repaints.Take();
+    alert.reset();
+    EXPECT_TRUE (isRepainted());
 }
 
 TEST (Alert, StaysUsableAboveAModalOneAndCopiesItsText)
