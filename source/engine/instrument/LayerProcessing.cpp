@@ -79,7 +79,7 @@ void Layer::handleMidiEvent (VstMidiEvent& event, bool throughPlayers)
     VtoLayer::processMidiEvent (event.midiData);
 }
 
-// Before the first note: what the layer was skipped with in the middle would else sound on, however long ago that was.
+// Before anything new sounds: what was cut off when the layer was skipped does not go on, however long ago that was.
 void Layer::wakeUp()
 {
     if (! std::exchange (wasSkipped, false))
