@@ -1,5 +1,7 @@
 #include "engine/sampler/PlainWavStream.h"
 
+#include <fmt/format.h>
+
 namespace Vto
 {
 namespace
@@ -24,59 +26,114 @@ std::string chunk (std::string const& name, std::string const& body)
     return chunkHeader (name, (uint32_t) body.size()) + body + std::string (body.size() & 1, 0);
 }
 
-bool isUsualFormat (std::string const& format)
+/** What is needed of the file, and where its frames lie. */
+struct Layout
 {
-    constexpr size_t leastSize = 16, channelsAt = 2, bitsAt = 14;
-    constexpr int mostChannels = 256; // JUCE never finishes a frame that is wider than its buffer
+    std::string format, sampler;
+    juce::int64 dataStart = 0, dataLength = 0;
+};
 
-    if (format.size() < leastSize)
-        return false;
-
-    int const bits = juce::ByteOrder::littleEndianShort (&format[bitsAt]);
-    return juce::ByteOrder::littleEndianShort (&format[channelsAt]) <= mostChannels && bits % 8 == 0 && bits <= 32;
-}
-} // namespace
-
-std::unique_ptr<PlainWavStream> PlainWavStream::of (std::unique_ptr<juce::InputStream> file)
+// The sizes are written last. A recorder that crashed, or that wrote into a pipe, leaves 0 or a placeholder, and a file
+// may have been cut: the frames go on for as long as there are bytes.
+Layout layoutOf (juce::InputStream& file)
 {
     constexpr juce::int64 mostKept = 4096; // of a chunk: over a hundred loops
+    Layout layout;
 
-    if (! file->setPosition (0) || readBytes (*file, 4) != "RIFF")
-        return nullptr;
+    if (! file.setPosition (0) || readBytes (file, 4) != "RIFF")
+        return layout;
 
-    auto const fileEnd = file->getTotalLength();
-    auto const riffEnd = std::min (chunkHeaderSize + (juce::int64) (uint32_t) file->readInt(), fileEnd);
+    auto const fileEnd = file.getTotalLength();
+    auto const saidEnd = chunkHeaderSize + (juce::int64) (uint32_t) file.readInt();
+    bool const isFinished = saidEnd > firstChunk && saidEnd <= fileEnd;
+    auto const riffEnd = isFinished ? saidEnd : fileEnd;
 
-    if (readBytes (*file, 4) != "WAVE")
-        return nullptr;
-
-    auto plain = std::make_unique<PlainWavStream>();
-    std::string format, sampler;
+    if (readBytes (file, 4) != "WAVE")
+        return layout;
 
     for (juce::int64 next = firstChunk; next < riffEnd && next + chunkHeaderSize <= fileEnd;)
     {
-        file->setPosition (next);
-        auto const name = readBytes (*file, 4);
-        juce::int64 const start = next + chunkHeaderSize, length = (uint32_t) file->readInt();
+        file.setPosition (next);
+        auto const name = readBytes (file, 4);
+        juce::int64 const start = next + chunkHeaderSize, length = (uint32_t) file.readInt(), rest = fileEnd - start;
 
-        if (start + length > fileEnd)
-            return nullptr;
+        if (name == "data")
+        {
+            bool const isUnknown = length == 0 && (! isFinished || start >= riffEnd);
+            layout.dataStart = start;
+            layout.dataLength = std::min<juce::int64> (isUnknown ? UINT32_MAX : length, rest);
+
+            if (isUnknown)
+                break;
+        }
+
+        if (length > rest)
+            break;
 
         if (name == "fmt ")
-            format = readBytes (*file, std::min (length, mostKept));
+            layout.format = readBytes (file, std::min (length, mostKept));
         else if (name == "smpl")
-            sampler = chunk (name, readBytes (*file, std::min (length, mostKept)));
-        else if (name == "data")
-            std::tie (plain->dataStart, plain->dataLength) = std::pair (start, length);
+            layout.sampler = chunk (name, readBytes (file, std::min (length, mostKept)));
 
         next = start + length + (length & 1);
     }
 
-    if (! isUsualFormat (format) || plain->dataLength == 0)
+    return layout;
+}
+
+/** Names what JUCE cannot decode; empty for all others. */
+std::string problemOf (std::string const& format)
+{
+    constexpr size_t leastSize = 16, channelsAt = 2, bitsAt = 14, extendedEncodingAt = 24;
+    constexpr int mostChannels = 256; // JUCE never finishes a frame that is wider than its buffer
+    constexpr int pcm = 1, floatingPoint = 3, extended = 0xfffe;
+
+    if (format.size() < leastSize)
+        return "an unknown format";
+
+    auto const numberAt = [&] (size_t at) { return (int) juce::ByteOrder::littleEndianShort (&format[at]); };
+    int const bits = numberAt (bitsAt), channels = numberAt (channelsAt);
+    int encoding = numberAt (0);
+
+    if (encoding == extended && format.size() > extendedEncodingAt + 1)
+        encoding = numberAt (extendedEncodingAt);
+
+    switch (encoding)
+    {
+        case pcm:
+        case floatingPoint: break;
+        case 2:
+        case 17: return "ADPCM";
+        case 6: return "A-law";
+        case 7: return "mu-law";
+        default: return fmt::format ("encoding {}", encoding);
+    }
+
+    if (bits % 8 != 0 || bits > 32)
+        return fmt::format ("{}-bit {}", bits, encoding == pcm ? "PCM" : "float");
+
+    return channels > mostChannels ? fmt::format ("{} channels", channels) : "";
+}
+} // namespace
+
+std::string PlainWavStream::findUnplayableFormat (juce::InputStream& file)
+{
+    auto const layout = layoutOf (file);
+    return layout.dataLength > 0 ? problemOf (layout.format) : std::string();
+}
+
+std::unique_ptr<PlainWavStream> PlainWavStream::of (std::unique_ptr<juce::InputStream> file)
+{
+    auto const layout = layoutOf (*file);
+
+    if (layout.dataLength == 0 || ! problemOf (layout.format).empty())
         return nullptr;
 
-    plain->header = chunkHeader ("RIFF", UINT32_MAX) + "WAVE" + chunk ("fmt ", format) + sampler
-                    + chunkHeader ("data", (uint32_t) plain->dataLength);
+    auto plain = std::make_unique<PlainWavStream>();
+    plain->header = chunkHeader ("RIFF", UINT32_MAX) + "WAVE" + chunk ("fmt ", layout.format) + layout.sampler
+                    + chunkHeader ("data", (uint32_t) layout.dataLength);
+    plain->dataStart = layout.dataStart;
+    plain->dataLength = layout.dataLength;
     plain->file = std::move (file);
     return plain;
 }

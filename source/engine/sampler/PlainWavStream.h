@@ -11,8 +11,12 @@ namespace Vto
 class PlainWavStream : public juce::InputStream
 {
 public:
-    /** Null for a file that is cut short, lacks its format or its frames, or has no usual size of sample. */
+    /** Of a file that was cut short, or never finished, what is there. Null without frames, or in a format that cannot
+       be played. */
     static std::unique_ptr<PlainWavStream> of (std::unique_ptr<juce::InputStream> file);
+
+    /** The name of such a format, such as "ADPCM"; empty for what is playable or no WAV file at all. */
+    static std::string findUnplayableFormat (juce::InputStream& file);
 
     juce::int64 getTotalLength() override { return (juce::int64) header.size() + dataLength; }
     juce::int64 getPosition() override { return position; }

@@ -1,7 +1,9 @@
 #include "engine/sampler/SampleFiles.h"
 
+#include "engine/content/ContentFiles.h"
 #include "engine/framework/Singletons.h"
 #include "engine/sampler/AudioReaders.h"
+#include "engine/sampler/PlainWavStream.h"
 
 namespace Vto
 {
@@ -61,7 +63,15 @@ void readDescription (SampleMetaData& sample, picojson::value const& json)
                  getMemberOr (loop, "m", 0));
 }
 
-std::unique_ptr<SampleMetaData> readMetaData (VtoExpansion const* expansion, std::string const& path)
+std::unique_ptr<juce::InputStream> openAudio (FileSystem const* files, SampleMetaData const& sample)
+{
+    if (sample.onDisk)
+        return openOnDisk (sample.filePath);
+    return files != nullptr ? files->openFile (sample.filePath) : nullptr;
+}
+
+std::unique_ptr<SampleMetaData> readMetaData (VtoExpansion const* expansion, std::string const& path,
+                                              std::string& unplayable)
 {
     auto const* const files = expansion != nullptr ? expansion->files.get() : nullptr;
     auto sample = std::make_unique<SampleMetaData>();
@@ -79,7 +89,11 @@ std::unique_ptr<SampleMetaData> readMetaData (VtoExpansion const* expansion, std
 
     auto const reader = SampleFile::createReader (files, *sample);
     if (reader == nullptr)
+    {
+        auto const audio = openAudio (files, *sample);
+        unplayable = audio != nullptr ? PlainWavStream::findUnplayableFormat (*audio) : "";
         return nullptr;
+    }
 
     sample->channels = std::min ((int32_t) reader->numChannels, 2);
     sample->frames = (int32_t) reader->lengthInSamples;
@@ -140,7 +154,12 @@ SampleMetaData* SampleMetaDataRegistry::get (VtoExpansion const* expansion, std:
     if (auto const known = registry.entries.find (key); known != registry.entries.end())
         return known->second.get();
 
-    auto sample = readMetaData (expansion, path);
+    std::string unplayable;
+    auto sample = readMetaData (expansion, path, unplayable);
+
+    if (! unplayable.empty() && registry.named.insert (key).second)
+        showEngineAlert ((expansion != nullptr ? expansion->path + "/" : "") + path + ": cannot play " + unplayable);
+
     return sample != nullptr ? (registry.entries[key] = std::move (sample)).get() : nullptr;
 }
 
@@ -160,9 +179,7 @@ std::unique_ptr<juce::AudioFormatReader> SampleFile::createReader (FileSystem co
 {
     bool const seenBefore = metadata.frames > 0;
 
-    if (metadata.onDisk)
-        return createAudioReader (openOnDisk (metadata.filePath), seenBefore);
-    return files != nullptr ? createAudioReader (files->openFile (metadata.filePath), seenBefore) : nullptr;
+    return createAudioReader (openAudio (files, metadata), seenBefore);
 }
 
 int64_t SampleDataSource::readStereo (float* left, float* right, int64_t n, bool)

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <map>
 #include <mutex>
+#include <set>
 #include <tuple>
 
 namespace juce
@@ -71,6 +72,7 @@ private:
 
     std::mutex mutex;
     std::map<Key, std::unique_ptr<SampleMetaData>> entries;
+    std::set<Key> named; // to the user, as samples in a format that cannot be played
 };
 
 /** A reference to one sample. */

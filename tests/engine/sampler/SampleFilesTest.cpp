@@ -3,6 +3,7 @@
 #include "engine/sampler/PhaseVocoderPitchShifter.h"
 #include "engine/sampler/SampleProviders.h"
 #include "engine/sampler/WavWriter.h"
+#include "support/RecordedAlerts.h"
 #include "tools/support/SampleBytes.h"
 #include "tools/support/ScratchFolder.h"
 
@@ -147,14 +148,67 @@ TEST (SampleFiles, WhatIsNoSampleHasNoMetadata)
         EXPECT_FALSE (RawDataSource().open (&pack.expansion, path)) << path;
 }
 
-TEST (SampleFiles, AFileCutAnywhereIsRefused)
+TEST (SampleFiles, OfAFileCutAnywhereAWavPlaysWhatIsThereAndAFlacIsRefused)
 {
     Pack pack;
-    int number = 0;
+    auto const wav = wavWithKeyAndLoop(), flac = flacOf ({ constant (0.5f, 10000) });
+    auto const framesAt = wav.find ("data") + 8;
 
-    for (auto const& audio : { wavWithKeyAndLoop(), flacOf ({ constant (0.5f, 10000) }) })
-        for (size_t size = 0; size < audio.size(); ++size)
-            EXPECT_EQ (pack.add (std::to_string (number++), audio.substr (0, size)), nullptr) << size;
+    for (size_t size = 0; size < wav.size(); ++size)
+    {
+        auto const* const sample = pack.add ("wav" + std::to_string (size), wav.substr (0, size));
+        EXPECT_EQ (sample != nullptr ? (size_t) sample->frames : 0, std::max (size, framesAt) / 2 - framesAt / 2);
+    }
+
+    for (size_t size = 0; size < flac.size(); ++size)
+        EXPECT_EQ (pack.add ("flac" + std::to_string (size), flac.substr (0, size)), nullptr) << size;
+}
+
+TEST (SampleFiles, AWavWhoseSizesWereNeverWrittenPlaysToItsEnd)
+{
+    auto const sound = noise (1000, 0.9f);
+    auto const whole = wavOf ({ sound });
+    auto const dataSizeAt = whole.find ("data") + 4;
+
+    // As recorders leave them: before the first frame, into a pipe, and with a true length but no more.
+    for (auto const [riffSize, dataSize] : { std::pair<uint32_t, uint32_t> (0, 0),
+                                             { (uint32_t) dataSizeAt - 4, 0 },
+                                             { UINT32_MAX, UINT32_MAX },
+                                             { UINT32_MAX, 0 },
+                                             { 0x7FFFF024, 0x7FFFF000 },
+                                             { 0, 4000 } })
+    {
+        auto audio = whole;
+        auto const write = [&] (size_t at, uint32_t size) { std::memcpy (&audio[at], &size, sizeof size); };
+        write (4, riffSize);
+        write (dataSizeAt, dataSize);
+
+        Pack pack;
+        auto const data = pack.decode (pack.add ("a", audio));
+        ASSERT_NE (data, nullptr) << riffSize << " " << dataSize;
+        EXPECT_EQ (slice (data->samples, 0, 1000), sound);
+    }
+}
+
+TEST (SampleFiles, AFormatThatCannotBePlayedIsNamedOnce)
+{
+    constexpr size_t encodingAt = 8, bitsAt = 22;
+
+    for (auto const& [encoding, bits, name] :
+         { std::tuple (2, 4, "ADPCM"), { 17, 4, "ADPCM" }, { 7, 8, "mu-law" }, { 3, 64, "64-bit float" } })
+    {
+        auto audio = encode (juce::WavAudioFormat(), { noise (100) }, 44100, 16);
+        auto const format = audio.find ("fmt ");
+        audio[format + encodingAt] = (char) encoding;
+        audio[format + bitsAt] = (char) bits;
+
+        Pack pack;
+        RecordedAlerts const alerts;
+        EXPECT_EQ (pack.add ("a", audio), nullptr);
+        EXPECT_EQ (pack.find ("a.vtos"), nullptr);
+        EXPECT_THAT (alerts.shown,
+                     ElementsAre (testing::AllOf (testing::HasSubstr ("/a."), testing::HasSubstr (name))));
+    }
 }
 
 TEST (SampleFiles, AFlacHeaderThatPromisesTooMuchIsRefused)
