@@ -3,6 +3,7 @@
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/OnePole.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/wavetable/HarmonicOsc.h"
 
 namespace Vto
@@ -44,6 +45,7 @@ private:
     float amplitude = 0;
 };
 
+/** One round takes a cycle, of which a sample goes by between the lines, and a part in the damping filter. */
 struct String
 {
     void silence()
@@ -53,8 +55,19 @@ struct String
         returned = dcBlocker.lastIn = dcBlocker.lastOut = 0;
     }
 
-    float next (float excitation, double halfPeriod)
+    /** Before each piece, since the pitch may glide. */
+    void tune (float cycles, int glideFrames)
     {
+        std::array const now { cycles, damping.g, coupling * feedback };
+
+        if (std::exchange (tunedFor, now) != now)
+            lag.start (lagAt (std::min (cycles, 0.499f)), glideFrames);
+    }
+
+    float next (float excitation, float cycles)
+    {
+        double const halfPeriod = 0.5 * ((1 - lag.next()) / cycles - 1);
+
         outward.write (softClip (excitation + feedback * returned));
         float const atBridge = outward.read (halfPeriod);
         back.write (damping.lowPass (coupling * atBridge));
@@ -62,9 +75,29 @@ struct String
         return dcBlocker.process (atBridge);
     }
 
+    // In cycles. The faster a wave dies away, the further the filter holds it back, so the one is told by the other.
+    float lagAt (double cycles) const
+    {
+        constexpr double fullTurn = 2 * piAs<double>;
+        double const gain = coupling * feedback;
+        double decay = 0, lag = 0; // for each sample; in cycles
+
+        for (int pass = 0; pass < 4; ++pass)
+        {
+            auto const turn = std::polar (std::exp (-decay), fullTurn * cycles);
+            auto const response = 1.0 / (1.0 + (turn - 1.0) / (turn + 1.0) / (double) damping.g);
+            lag = -std::arg (response) / fullTurn;
+            decay = std::clamp (-std::log (gain * std::abs (response)) * cycles / (1 - lag), 0.0, 0.5 * damping.g);
+        }
+
+        return (float) lag;
+    }
+
     DelayLine outward, back;
     OnePole<float> damping;
     DcBlocker<float> dcBlocker;
+    LinearRamp lag; // of the damping filter
+    std::array<float, 3> tunedFor {};
     float feedback = 1, coupling = 1, returned = 0;
 };
 
@@ -83,9 +116,9 @@ public:
     WaveguideOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
         : HarmonicOsc (instrument, name, info)
     {
-        addParameter (damping, "Damping");
+        addParameter (damping, "Damping", 1);
         addParameter (feedback, "Feedback");
-        addParameter (coupling, "Coupling");
+        addParameter (coupling, "Coupling", 0.95f);
 
         for (int index = firstUnused; index < trigger; ++index)
             addParameter (index, "Unused");
@@ -101,9 +134,9 @@ public:
         return VtoOsc::setProgramState (in, full);
     }
 
-    struct Voice : OscVoice
+    struct Voice : MonoVoice
     {
-        explicit Voice (WaveguideOsc* o) : OscVoice (o), owner (*o) {}
+        explicit Voice (WaveguideOsc* o) : MonoVoice (o), owner (*o) {}
 
         void prepare() override
         {
@@ -165,24 +198,21 @@ public:
 
             float const burstCycles = std::min (frequency.target, 0.5f);
 
-            if (burstCycles > 0 && std::exchange (struck, false))
+            bool const starts = burstCycles > 0 && std::exchange (struck, false);
+
+            if (starts)
             {
                 burst.start (burstCycles);
                 frequency.snap();
             }
 
-            float leftGain, rightGain;
-            computeOutputGains (leftGain, rightGain);
+            string.tune (frequency.settled ? frequency.target : frequency.current, starts ? 0 : owner.getControlRate());
+
             float const gain = outputGain / string.feedback;
             Smoother::Block cycles (frequency);
 
-            for (int i = offset; i < offset + frames; ++i)
-            {
-                float const y = string.next (burst.next (*wave, burstCycles), 0.5f / cycles.next()) * gain;
-                out[0][i] += y * leftGain;
-                out[1][i] += y * rightGain;
-            }
-
+            addSamples (out, offset, frames,
+                        [&] { return string.next (burst.next (*wave, burstCycles), cycles.next()) * gain; });
             return true;
         }
 

@@ -120,9 +120,57 @@ TEST (SingleCycleOsc, AnEditIsHeardShownAndSaved)
     EXPECT_EQ (stateOf (rig.plugin()).get ("levels").get (2).get<double>(), 1);
 }
 
-TEST (WaveguideOsc, RingsALittleFlatAndAsLongAsItsLoopAllows)
+TEST (WaveguideOsc, IsInTuneAtAnyDamping)
 {
     ContentRig rig ("@WGO", sineWave);
+    rig.set ("Coupling", 1);
+
+    for (float const damping : { 0.02f, 0.1f, 0.3f, 1.0f })
+        for (int key = 24; key <= 108; key += 12)
+        {
+            double const hz = rig.hzOfKey ((float) key), period = rig.rate / hz;
+
+            if (10 + 7990 * damping < hz) // it ends with the stroke
+                continue;
+
+            rig.set ("Damping", damping);
+            auto const sound = rig.play (key, (int) (20 * period));
+
+            // How far the fundamental has turned between two places, apart from its own cycles.
+            auto const phasorAt = [&] (double cycle)
+            {
+                std::complex<double> sum;
+
+                for (double i = std::ceil (cycle * period); i < (cycle + 4) * period; ++i)
+                    sum += sound[(size_t) i] * (1 - std::cos (M_PI / 2 * (i / period - cycle)))
+                           * std::polar (1.0, -2 * M_PI * i / period);
+
+                return sum;
+            };
+
+            double const turned = std::arg (phasorAt (12) / phasorAt (6)) / (2 * M_PI);
+            EXPECT_NEAR (1200 * std::log2 (1 + turned / 6), 0, 3) << key << " " << damping;
+        }
+}
+
+TEST (WaveguideOsc, ItsDefaultsSoundLikeAPluckedNote)
+{
+    ContentRig rig ("@WGO", sineWave);
+
+    for (int const key : { 36, 60, 84 })
+    {
+        auto const sound = rig.play (key, 24000);
+        double const start = rmsOf (slice (sound, 2000, 4000));
+        EXPECT_GT (rmsOf (slice (sound, 10000, 12000)), 0.05 * start) << key;
+        EXPECT_LT (rmsOf (slice (sound, 22000)), 0.95 * start) << key;
+    }
+}
+
+TEST (WaveguideOsc, RingsAsLongAsItsLoopAllows)
+{
+    ContentRig rig ("@WGO", sineWave);
+    rig.set ("Damping", 0);
+    rig.set ("Coupling", 0);
     auto const levelAfterHalfASecond = [&] { return rmsOf (slice (rig.play (69, 28800), 24000)); };
     EXPECT_LT (levelAfterHalfASecond(), 1e-4);
 
@@ -132,10 +180,10 @@ TEST (WaveguideOsc, RingsALittleFlatAndAsLongAsItsLoopAllows)
     EXPECT_GT (levelAfterHalfASecond(), 0.5);
 
     auto const cents = [&] { return 1200 * std::log2 (frequencyOf (rig.hear (2400)) * 48000 / 440); };
-    EXPECT_NEAR (cents(), -30, 3);
+    EXPECT_NEAR (cents(), 0, 3);
 
     rig.plugin().programStateApplied();
-    EXPECT_NEAR (cents(), -30, 3);
+    EXPECT_NEAR (cents(), 0, 3);
 }
 
 TEST (HarmonicOscillators, TakeNewWavesWhileOtherThreadsPlay)
