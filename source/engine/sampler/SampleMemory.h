@@ -47,11 +47,4 @@ private:
     std::mutex mutex;
     std::map<SampleMetaData const*, std::weak_ptr<InMemorySampleData>> entries;
 };
-
-/** What a sampler's voice holds of a sample in memory. */
-struct InMemoryDataSource
-{
-    std::shared_ptr<InMemorySampleData> data;
-    int32_t loop = -1;
-};
 } // namespace Vto

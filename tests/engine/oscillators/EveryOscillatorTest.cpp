@@ -39,7 +39,7 @@ std::vector<Model> const models {
     { "@MODFM",     14, 440, 1.01f, { { "Ratio", 1 } } },
     { "@FM4",       68, 440, 1.01f, { { "Attack1", 0 }, { "FM Amount", 0.1f } } },
     { "@SCycle",    0, 440, 2, {}, R"("levels":[0,1])" },
-    { "@WGO",       0, 432.5, 4, { { "Damping", 1 }, { "Coupling", 1 }, { "Feedback", 1 } }, R"("levels":[0,1])" }, // its loop is a little too long
+    { "@WGO",       0, 440, 4, { { "Damping", 1 }, { "Coupling", 1 }, { "Feedback", 1 } }, R"("levels":[0,1])" },
     { "@WTOSC",     0, 440, 1, {}, R"("sample":"wavetables/sine.vtos","pluginSettings":{"numWavetablesIdx":0,"wavetableLengthIdx":0})" },
     { "@MSAMP",     0, 440, 2, {}, R"("sample":"samples/sine.vtos")" },
     { "@Sampler",   0, 440, 2, {}, R"("sample":"samples/sine.vtos")" },
@@ -100,6 +100,52 @@ TEST_P (EveryOscillator, IsBoundedOnAllKeysAndAtPitchInTheMiddle)
             EXPECT_GT (level (1), 2 * std::max ({ level (0.25), level (0.5), level (0.98), level (1.02) })) << rate;
         }
     }
+}
+
+TEST_P (EveryOscillator, LevelAndPanMoveOverAWholeTickHoweverTheBlocksAreCut)
+{
+    constexpr int settled = 4000, moving = 1500;
+
+    // The right side of the same note, whose knob moves at the end of the first part, or stays where it is.
+    auto const played = [&] (std::string const& knob, float from, float to, int blockFrames)
+    {
+        Ostrak::globalRandomState = 1;
+        rig.set (knob, from);
+        rig.play (45, settled);
+        rig.set (knob, to);
+        Signal sound;
+
+        while (sound.size() < moving)
+        {
+            rig.hear (blockFrames);
+            sound.insert (sound.end(), rig.right.begin(), rig.right.end());
+        }
+
+        rig.set (knob, from);
+        return sound;
+    };
+
+    for (auto const& [knob, from, to] : { std::tuple ("Level", 1.0f, 0.0f), { "Pan", 1.0f, 0.0f } })
+        for (int const blockFrames : { 37, 500 })
+        {
+            played (knob, from, from, blockFrames); // no voice is new from here on
+            auto const still = played (knob, from, from, blockFrames), moved = played (knob, from, to, blockFrames);
+            float gain = 1, steepest = 0;
+            int last = -1;
+
+            // The gain of each frame that is loud enough to tell it.
+            for (int i = 0; i < moving; ++i)
+                if (std::abs (still[(size_t) i]) > 0.2f * peakOf (still))
+                {
+                    float const now = moved[(size_t) i] / still[(size_t) i];
+                    steepest = std::max (steepest, std::abs (now - gain) / (float) (i - last));
+                    gain = now;
+                    last = i;
+                }
+
+            EXPECT_LT (steepest, 1.3f / TypeRig::tick) << knob << ", blocks of " << blockFrames;
+            EXPECT_LT (gain, model.bound > 0 ? 0.02 : 2) << knob;
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P (, EveryOscillator, testing::ValuesIn (models),

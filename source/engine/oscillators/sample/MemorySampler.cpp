@@ -195,7 +195,7 @@ public:
         if (! VtoOsc::setProgramState (in, full))
             return false;
 
-        if (instrument != nullptr && instrument->applyingState) // on whichever thread: the saved path comes last
+        if (instrument->applyingState) // on whichever thread: the saved path comes last
             runDeferredTask();
 
         samplePath = Ostrak::getMemberOr<std::string> (in, "sample", {});
@@ -375,6 +375,22 @@ public:
         goToPlayStart();
     }
 
+    // The octave copies are one sound: after a leap, that of the new key goes on from the same place.
+    void setNote (uint8_t newKey, uint8_t keyVelocity, bool restored) override
+    {
+        OscVoice::setNote (newKey, keyVelocity, restored);
+
+        auto const list = owner.samples.read();
+
+        if (! list || list->serial != knownSerial || list->entries.size() == 1)
+            return;
+
+        double const share = reader.position / reader.getFrameCount();
+        takeSampleFrom (*list);
+        reader.position = share * reader.getFrameCount();
+        startPending = endPending = crossfadePending = ! settings.applyLoopPointsFromSample;
+    }
+
     void noteOff (uint8_t channel, uint8_t key, uint8_t velocity) override
     {
         OscVoice::noteOff (channel, key, velocity);
@@ -416,13 +432,6 @@ public:
     }
 
 private:
-    Stereo outputGains()
-    {
-        Stereo both;
-        computeOutputGains (both[0], both[1]);
-        return both;
-    }
-
     void takeSampleFrom (SampleList const& list)
     {
         int const transposition = settings.hasCustomBaseKey ? owner.baseKey - list.entries[0].rootKey : 0;
@@ -451,7 +460,7 @@ private:
     {
         float const share = paramValue (reverse) > 0.5f ? 1 - paramValue (playStart) : paramValue (playStart);
         reader.position = (float) (reader.getFrameCount() - 1) * paramValue (playStartRange) * share;
-        gains = outputGains();
+        gains = outputGains().value;
     }
 
     /** The crossfade takes up to half of the loop. */
@@ -483,18 +492,21 @@ private:
     [[gnu::flatten]] bool play (float* left, float* right, int frames)
     {
         // Local copies stay in registers.
-        Stereo const target = outputGains();
+        auto& ramp = outputGains();
+        auto target = ramp;
         Stereo gain = gains, newest = last;
         float const keep = smoothing;
 
         bool const sounding = reader.render (mode, SampleLoopReader::linearFade, frames,
                                              [&] (int i, Stereo frame)
                                              {
-                                                 gain = target + (gain - target) * keep;
+                                                 Stereo const now = target.next();
+                                                 gain = now + (gain - now) * keep;
                                                  newest = frame;
                                                  left[i] += frame[0] * gain[0];
                                                  right[i] += frame[1] * gain[1];
                                              });
+        ramp = target;
         gains = gain;
         last = newest;
         return sounding;
@@ -519,7 +531,7 @@ private:
     int mode = LoopDefinition::forward;
     double cycles = 0, framesPerRootCycle = 0;
     float crossfadeAmount = 0, smoothing = 0;
-    Stereo gains, last;
+    Stereo gains, last; // of the newest frame
     bool startPending = false, endPending = false, crossfadePending = false;
 };
 

@@ -69,17 +69,19 @@ SampleStreamerThread::~SampleStreamerThread()
 void SampleStreamerThread::reserve (size_t count, int bits)
 {
     std::lock_guard const guard (reserving);
-    size_t numFree = 0;
 
-    for (auto* stream = streams.load(); stream != nullptr; stream = stream->next)
-        numFree += stream->state == SampleStream::free;
-
-    for (; numFree < count; ++numFree)
+    for (numReserved += count; numStreams < numReserved; ++numStreams)
     {
         auto* const stream = new SampleStream (ringLengthFor (bits));
         stream->next = streams;
         streams = stream;
     }
+}
+
+void SampleStreamerThread::release (size_t count)
+{
+    std::lock_guard const guard (reserving);
+    numReserved -= count;
 }
 
 SampleStream* SampleStreamerThread::start (MultiSample& map, Zone const& zone)

@@ -50,8 +50,9 @@ public:
     /** The stereo frames in a ring of 2^bits bytes. */
     static int64_t ringLengthFor (int bits) { return (int64_t (1) << std::clamp (bits, 14, 24)) / 8; }
 
-    /** Makes streams until that many are free. */
+    /** Each sampler reserves what its voices may need at once, and releases it at its end. */
     void reserve (size_t count, int bits);
+    void release (size_t count);
 
     // For the audio thread: none of these locks, waits or allocates.
 
@@ -60,11 +61,31 @@ public:
     void end (SampleStream* stream);
     void wake();
 
+    /** Not for real time: only a host that renders offline can be kept waiting. False when the thread is stuck. */
+    template <class F>
+    bool waitUntil (F isReady)
+    {
+        using namespace std::chrono;
+
+        for (auto const end = steady_clock::now() + longestWait; ! isReady();)
+        {
+            if (steady_clock::now() > end)
+                return false;
+
+            wake();
+            std::this_thread::sleep_for (microseconds (50));
+        }
+        return true;
+    }
+
 private:
+    static constexpr std::chrono::seconds longestWait { 5 };
+
     void run();
     bool serveAll();
 
-    std::mutex reserving;
+    std::mutex reserving; // for the next two
+    size_t numReserved = 0, numStreams = 0;
     std::atomic<SampleStream*> streams { nullptr }; // a list that only grows, at its front
     std::atomic<bool> workPending { false }, stopping { false };
     sem_t alarm; // unlike a condition variable, it is signalled without a mutex

@@ -1,11 +1,11 @@
 #include "engine/oscillators/sample/Sampler.h"
 
-#include "engine/oscillators/sample/SampleLoopReader.h"
-#include "engine/oscillators/sample/SampleStreamer.h"
+#include "engine/oscillators/sample/ZonePlayer.h"
 #include "engine/sampler/SampleProviders.h"
 
 namespace Vto::Sampler
 {
+/** True legato moves a voice from key to key. When it leaves its zone, the sample of the new key takes over. */
 class Engine::Voice : public OscVoice
 {
 public:
@@ -19,13 +19,16 @@ public:
 
         if (auto const current = owner.published.read())
         {
-            auto const& zones = (*current)->zones;
-            auto const found =
-                std::find_if (zones.begin(), zones.end(), [=] (auto& z) { return z.holds (key, velocity); });
-
-            if (found != zones.end())
-                take (**current, *found);
+            map = *current;
+            ++map->uses;
+            startZoneOfKey();
         }
+    }
+
+    void setNote (uint8_t key, uint8_t velocity, bool restored) override
+    {
+        OscVoice::setNote (key, velocity, restored);
+        hasLeapt = true;
     }
 
     void clearState() override { pitchDirty = true; }
@@ -36,151 +39,130 @@ public:
         letGo();
     }
 
+    // The sample that a leap has left fades out at its old pitch.
     void updateFrequency (float keyNote) override
     {
-        reader.setIncrement (noteFrequency (keyNote) * framesPerRootCycle / owner.getSampleRate());
+        hz = noteFrequency (keyNote);
+        current->player.setPitch (hz, owner.getSampleRate());
     }
 
     [[gnu::flatten]] bool process (float**, float** out, int offset, int frames) override
     {
-        if (zone == nullptr || frames <= 0)
-            return true;
+        if (hasLeapt && previous->player.getZone() == nullptr)
+            followLeap();
 
-        Stereo const target = outputGains(), step = (target - gains) / (float) frames;
-        Stereo gain = std::exchange (gains, target);
-        float *left = out[0] + offset, *right = out[1] + offset;
+        bool goesOn = true;
 
-        auto const output = [&] (int i, Stereo frame)
-        {
-            frame *= gain += step;
+        outputGains().forEachStretch (frames,
+                                      [&] (int first, int count, Stereo gain, Stereo step)
+                                      {
+                                          float* to[] { out[0] + offset + first, out[1] + offset + first };
 
-            if (fadeInRamp.remaining > 0)
-            {
-                frame *= fadeInRamp.value;
-                fadeInRamp.next();
-            }
+                                          for (auto* sound : { previous, current })
+                                              goesOn &= add (*sound, to, count, gain, step) || sound == previous;
 
-            left[i] += frame[0];
-            right[i] += frame[1];
-        };
+                                          fadeInRamp.advance (count);
+                                      });
 
-        if (zone->isStreamed() ? playStreamed (frames, output) : playFromMemory (frames, output))
-            return true;
+        if (previous->share.value == 0)
+            previous->player.stop();
+        if (! goesOn)
+            letGo();
 
-        letGo();
-        return false;
+        return goesOn;
     }
 
 private:
-    Stereo outputGains()
+    static constexpr float takeoverSeconds = 0.005f;
+
+    struct Sound
     {
-        Stereo both;
-        computeOutputGains (both[0], both[1]);
-        return both * zone->gain;
+        ZonePlayer player;
+        LinearRamp share; // moves while one sample takes over from another
+    };
+
+    void startZoneOfKey()
+    {
+        auto const& zones = map->zones;
+        auto const found =
+            std::find_if (zones.begin(), zones.end(), [this] (auto& zone) { return zone.holds (key, velocity); });
+
+        hasLeapt = false;
+        current->share = { 1, 0, 1 };
+
+        if (found == zones.end())
+            return;
+
+        current->player.start (*map, *found, getTuningScale().noteToFrequency (found->rootNote),
+                               owner.instrument->rendersOffline);
+        current->player.setPitch (hz, owner.getSampleRate());
     }
 
-    void take (MultiSample& fromMap, Zone const& toPlay)
+    // A leap that comes while another is still heard waits for its turn.
+    void followLeap()
     {
-        map = &fromMap;
-        ++map->uses;
-        zone = &toPlay;
-        gains = outputGains();
-        reader = {};
-        framesPerRootCycle = (double) zone->metadata->sampleRate / getTuningScale().noteToFrequency (zone->rootNote);
+        hasLeapt = false;
+        auto const* zone = current->player.getZone();
 
-        if (zone->isStreamed())
-        {
-            stream = SampleStreamerThread::get()->start (*map, *zone);
+        if (map == nullptr || (zone != nullptr && key >= zone->lowKey && key <= zone->highKey))
             return;
-        }
 
-        auto const* loop = zone->metadata->getPlayedLoop();
-        source = { zone->data, loop != nullptr ? 0 : -1 };
-        framesPerRootCycle *= source.data->speedFactor;
-        reader.setSample (*source.data);
+        int const frames = (int) (takeoverSeconds * owner.getSampleRate());
+        std::swap (current, previous);
+        startZoneOfKey();
+        current->share = {};
+        current->share.start (1, frames);
+        previous->share.start (0, frames);
+    }
 
-        if (loop != nullptr)
-            reader.setLoop (loop->start, loop->start + loop->length - 1, loop->crossfade);
+    /** False when the sample has ended. */
+    bool add (Sound& sound, float** out, int frames, Stereo gain, Stereo step)
+    {
+        auto const* zone = sound.player.getZone();
+
+        if (zone == nullptr)
+            return true;
+
+        gain *= zone->gain;
+        step *= zone->gain;
+
+        LinearRamp fadeIn = fadeInRamp, share = sound.share;
+        bool const isFading = fadeIn.remaining > 0 || share.remaining > 0 || share.value != 1;
+        sound.share.advance (frames);
+
+        return sound.player.render (
+            frames, owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade,
+            owner.instrument->rendersOffline,
+            [&, left = out[0], right = out[1]] (int i, Stereo frame)
+            {
+                frame *= gain += step;
+
+                if (isFading)
+                {
+                    frame *= fadeIn.value * share.next();
+                    fadeIn.next();
+                }
+
+                left[i] += frame[0];
+                right[i] += frame[1];
+            });
     }
 
     // The map holds the data for as long as it is used, so nothing is freed here.
     void letGo()
     {
-        source = {};
-        zone = nullptr;
+        for (auto& sound : sounds)
+            sound.player.stop();
 
-        if (stream != nullptr)
-            SampleStreamerThread::get()->end (std::exchange (stream, nullptr));
         if (map != nullptr)
             --std::exchange (map, nullptr)->uses;
     }
 
-    template <class Output>
-    bool playFromMemory (int frames, Output const& output)
-    {
-        auto const& sample = *zone->metadata;
-
-        if (auto const* loop = sample.getLoop (source.loop))
-            return reader.render (
-                loop->type, owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade,
-                frames, output);
-
-        float const* data = source.data->samples.data();
-        int64_t const channels = sample.channels;
-        auto const frameAt = [=] (int64_t i) { return Stereo (data[i * channels], data[(i + 1) * channels - 1]); };
-
-        playUpTo (sample.frames, frames, frameAt, output);
-        return reader.position < sample.frames - 1;
-    }
-
-    /** Waits, silently, for frames that have not arrived. Without a stream there is only the head. */
-    template <class Output>
-    bool playStreamed (int frames, Output const& output)
-    {
-        int64_t const headLength = zone->headLength();
-        int64_t const length = stream != nullptr ? zone->metadata->frames : headLength;
-        int64_t const arrived = stream != nullptr ? stream->written.load() : headLength;
-
-        auto const frameAt = [&] (int64_t i)
-        {
-            float const* frame = i < headLength ? &zone->head[(size_t) (2 * i)] : stream->frameAt (i);
-            return Stereo (frame[0], frame[1]);
-        };
-
-        playUpTo (arrived, frames, frameAt, output);
-
-        if (auto const played = (int64_t) reader.position; stream != nullptr && played >= headLength)
-        {
-            stream->consumed = played;
-
-            if (arrived < length && arrived - played < stream->ringLength / 2)
-                SampleStreamerThread::get()->wake();
-        }
-
-        return reader.position < (double) (length - 1);
-    }
-
-    /** Straight ahead, for as long as both frames around the position are among the available ones. */
-    template <class FrameAt, class Output>
-    void playUpTo (int64_t available, int frames, FrameAt const& frameAt, Output const& output)
-    {
-        for (int i = 0; i < frames && reader.position < (double) (available - 1); ++i)
-        {
-            auto const whole = (int64_t) reader.position;
-            Stereo const here = frameAt (whole);
-            output (i, here + (frameAt (whole + 1) - here) * (float) (reader.position - (double) whole));
-            reader.position += reader.increment;
-        }
-    }
-
     Engine& owner;
     MultiSample* map = nullptr;
-    Zone const* zone = nullptr;
-    InMemoryDataSource source;
-    SampleStream* stream = nullptr;
-    SampleLoopReader reader; // its position and increment also serve samples without a loop
-    double framesPerRootCycle = 0;
-    Stereo gains; // at the end of the last block
+    Sound sounds[2], *current = &sounds[0], *previous = &sounds[1];
+    float hz = 0;
+    bool hasLeapt = false;
 };
 
 Engine::Engine (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
@@ -194,6 +176,9 @@ Engine::~Engine()
 {
     voices.publish (nullptr);
     loadSample ({});
+
+    if (numStreams > 0)
+        SampleStreamerThread::require().release (numStreams);
 
     for (auto const& map : retiredMaps)
         while (map->uses > 0)
@@ -213,8 +198,12 @@ void Engine::loadSample (std::string const& path)
 
         if (map == nullptr)
             return;
-        if (std::any_of (map->zones.begin(), map->zones.end(), std::mem_fn (&Zone::isStreamed)))
-            SampleStreamerThread::require().reserve ((size_t) getPolyphony(), ringBits);
+        if (numStreams == 0 && std::any_of (map->zones.begin(), map->zones.end(), std::mem_fn (&Zone::isStreamed)))
+        {
+            // One for each voice, also for those that fade out, and some that the thread has yet to close.
+            numStreams = (size_t) (getMaxVoices() + getPolyphony());
+            SampleStreamerThread::require().reserve (numStreams, ringBits);
+        }
     }
 
     published.publish (map != nullptr ? std::make_unique<MultiSample*> (map.get()) : nullptr);

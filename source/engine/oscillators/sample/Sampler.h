@@ -43,10 +43,11 @@ private:
     };
 
     SamplerSettings settings;
-    std::recursive_mutex loading; // for the next three: hosts restore states on threads of their choice
+    std::recursive_mutex loading; // for the next four: hosts restore states on threads of their choice
     std::string samplePath;
     std::unique_ptr<MultiSample> currentMap;
     std::vector<std::unique_ptr<MultiSample>> retiredMaps;
+    size_t numStreams = 0;           // reserved since the first map with a streamed zone
     Guarded<MultiSample*> published; // a voice counts its use before it lets go of this
 };
 } // namespace Vto::Sampler

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/dsp/HalfBand.h"
+#include "engine/dsp/Smoother.h"
 #include "engine/dsp/Values.h"
 #include "engine/framework/Simd.h"
 #include "engine/oscillators/wavetable/WavetableDefinition.h"
@@ -11,7 +12,8 @@ namespace Vto
 constexpr size_t numWavetableLanes = 4;
 using WavetableLanes = VSimd<float, numWavetableLanes>;
 
-/** A one-pole glide in each lane. Unlike a Smoother it settles within the block, after 99.9 % of the way. */
+/** A one-pole glide in each lane, to a target that may move as a ramp. Unlike a Smoother it settles within the block,
+    after 99.9 % of the way. */
 class LaneDezipper
 {
 public:
@@ -19,23 +21,28 @@ public:
 
     void setTime (float ms, float rate) { coefficient = ms > 0 ? 1 - std::exp (-2 * pi / (ms * 0.001f * rate)) : 1; }
 
-    void setTarget (Lanes value)
+    void setTarget (Lanes value, int rampFrames = 0)
     {
-        target = value;
-        threshold = abs (target - current) * 0.001f;
+        ramp.start (value, rampFrames);
+        threshold = abs (value - current) * 0.001f;
         settled = false;
     }
 
     void snap()
     {
-        current = target;
+        ramp.start (ramp.target, 0);
+        current = ramp.target;
         settled = true;
     }
 
     Lanes next()
     {
+        Lanes const target = ramp.target;
+
         if (settled)
             return target;
+        if (ramp.remaining > 0)
+            return current += (ramp.next() - current) * coefficient;
 
         current += (target - current) * coefficient;
         settled = true;
@@ -51,7 +58,8 @@ public:
     }
 
 private:
-    Lanes current, target, threshold;
+    LinearRampOf<Lanes> ramp;
+    Lanes current, threshold;
     float coefficient = 1;
     bool settled = true;
 };
@@ -95,6 +103,13 @@ public:
         phases = startPhases;
         increment = targetIncrement;
         halvings[0] = halvings[1] = {};
+    }
+
+    /** Goes on exactly as another player would in a table of another length. */
+    void followOn (RowPlayer const& other, float lengthRatio)
+    {
+        phases = other.phases * lengthRatio;
+        increment = other.increment * lengthRatio;
     }
 
     // In table samples, and for each step of the oversampled rate.

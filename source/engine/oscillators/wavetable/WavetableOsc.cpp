@@ -301,6 +301,17 @@ public:
             adopt (*set);
     }
 
+    void setNote (uint8_t newKey, uint8_t keyVelocity, bool restored) override
+    {
+        OscVoice::setNote (newKey, keyVelocity, restored);
+
+        if (auto const set = owner.published.read())
+        {
+            adopt (*set);
+            headForRequestedRow (*set);
+        }
+    }
+
     void updateFrequency (float keyNote) override
     {
         constexpr float highest = 1000; // far beyond all sense, but its cycles can still be counted
@@ -332,7 +343,8 @@ public:
 private:
     static constexpr int noRow = -1;
 
-    /** The key chooses the band-limited table when the row is bound; later bends do not. */
+    /** The key chooses the band-limited table when the row is bound, and bends do not change it. After a legato leap the
+        row fades over into the new key's. */
     struct Binding
     {
         RowPlayer player;
@@ -354,8 +366,8 @@ private:
             float left, right;
             computeOutputGains (left, right);
             auto const volumes = lanesFrom (firstVolume) * (1.0f / numLanes);
-            controls.leftLevels.setTarget (left * leftPans * volumes);
-            controls.rightLevels.setTarget (right * rightPans * volumes);
+            controls.leftLevels.setTarget (left * leftPans * volumes, owner.getControlRate());
+            controls.rightLevels.setTarget (right * rightPans * volumes, owner.getControlRate());
         }
 
         if (std::exchange (phasesChanged, false))
@@ -391,14 +403,24 @@ private:
             headForRequestedRow (*set);
     }
 
-    // The new row goes on from the same point of the cycle. A row asked for meanwhile waits for its turn.
+    bool hasTableOfKey (PublishedSet const& set) const
+    {
+        return key == sounding.key || &set.tableFor (sounding.row, key) == &set.tableFor (sounding.row, sounding.key);
+    }
+
+    // The new row goes on from the same point of the cycle. A row or key that comes meanwhile waits for its turn.
     void headForRequestedRow (PublishedSet const& set)
     {
-        if (crossfadeRemaining > 0 || requestedRow == sounding.row)
+        bool const isSameRow = requestedRow == sounding.row;
+
+        if (crossfadeRemaining > 0 || (isSameRow && hasTableOfKey (set)))
             return;
 
         adopt (set);
         bind (incoming, set, requestedRow, sounding.player.phases / sounding.tableLength);
+
+        if (isSameRow)
+            incoming.player.followOn (sounding.player, incoming.tableLength / sounding.tableLength);
 
         float const seconds = std::max (0.001f, crossfadeSecondsAt (paramValue (crossfadeTime)));
         crossfadeRemaining = std::max ((int) (seconds * owner.getSampleRate()), 1);

@@ -17,11 +17,15 @@ struct ContentRig : TypeRig
         restore (members);
     }
 
-    void restore (std::string const& members)
+    void restore (std::string const& members, std::string const& layerSettings = "{}")
     {
-        load (fmt::format (R"("layers":[{{"path":"@VtoLayer","uid":"Layer","oscs":[{{"path":"{}","uid":"It",{}}}]}}])",
-                           id, members));
+        load (fmt::format (
+            R"("layers":[{{"path":"@VtoLayer","uid":"Layer","pluginSettings":{},"oscs":[{{"path":"{}","uid":"It",{}}}]}}])",
+            layerSettings, id, members));
     }
+
+    /** One voice, which moves from key to key while keys overlap. */
+    void restoreAsLegatoLine (std::string const& members) { restore (members, R"({"polyphony":1,"trueLegato":true})"); }
 
     /** The left side, scaled so that 1 is the full swing of the oscillator's wave. */
     Signal hear (int frames)

@@ -103,6 +103,25 @@ TEST (MemorySampler, OctaveCopiesKeepThePitchAndDropWhatWouldAlias)
     EXPECT_NEAR (rmsOf (high), 0.5 * M_SQRT1_2, 0.01);
 }
 
+TEST (MemorySampler, ALegatoLeapGoesOnInTheOctaveCopyOfItsNewKey)
+{
+    ContentRig::Files files;
+    addSample (files, "samples/a", wavOf ({ difference (sine (0.01, 32768, 0.5f), sine (0.3, 32768, 0.5f)) }));
+    ContentRig rig ("@MSAMP", playing ("a"), files);
+    rig.restoreAsLegatoLine (playing ("a", R"({"octaveSamples":true})"));
+    rig.set ("Loop Mode", 0);
+
+    // Eight times as fast, the high sine would fold back to 0.4 cycles.
+    for (auto const [key, high, isHeard] : { std::tuple (60, 0.3, true), { 96, 0.4, false } })
+    {
+        rig.play (156 - key, 2000);
+        rig.press (key);
+        auto const sound = slice (rig.hear (2000), 200);
+        EXPECT_EQ (levelAt (sound, high) > 0.1, isHeard) << key;
+        EXPECT_NEAR (levelAt (sound, key == 60 ? 0.01 : 0.08), 0.5, 0.05) << key;
+    }
+}
+
 TEST (MemorySampler, ParametersSetStartDirectionAndLoop)
 {
     ContentRig rig ("@MSAMP", playing ("b"), samples());

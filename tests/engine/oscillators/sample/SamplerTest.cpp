@@ -38,11 +38,17 @@ struct SamplerRig : ContentRig
         addSample (files, "samples/sine", wavOf ({ sine (0.01, 8000) }, 44000), R"({"k":69})");
         addSample (files, "samples/loop", wavOf ({ constant (1, 100) }), R"({"l":[{"s":10,"n":80,"x":40}]})");
         files["samples/long.wav"] = wavOf ({ noise (longLength, 1, 1), noise (longLength, 1, 2) });
+        files["samples/piped.wav"] =
+            files["samples/long.wav"].replace (files["samples/long.wav"].find ("data") + 4, 4, 4, -1);
         files["samples/long.flac"] = flacOf ({ noise (longLength, 0.9f) }, 44100);
         files["map.vtom"] = R"({"zones":[{"sample":"gone.vtos"},
                                          {"sample":"sine.vtos","highKey":59,"rootKey":56,"fineTune":100,"gain":-20},
                                          {"sample":"loop.vtos","lowKey":70,"highVelocity":99},
                                          {"sample":"sine.vtos","lowKey":70}]})";
+        addSample (files, "samples/high", wavOf ({ constant (0.5f, 100) }), R"({"l":[{"s":10,"n":80}]})");
+        addSample (files, "samples/low", wavOf ({ constant (-0.5f, 100) }), R"({"l":[{"s":10,"n":80}]})");
+        files["steps.vtom"] = R"({"zones":[{"sample":"high.vtos","highKey":59},
+                                           {"sample":"low.vtos","lowKey":60,"highKey":90}]})";
         files["cut.vtom"] = files["map.vtom"].substr (0, 50);
         files["empty.vtom"] = "";
         return files;
@@ -99,6 +105,24 @@ TEST (Sampler, TheFirstZoneThatHoldsKeyAndVelocityPlays)
     EXPECT_THAT (rig.hear (500), isCloseTo (constant (1, 500)));
 }
 
+TEST (Sampler, ALegatoLeapTakesTheZoneOfItsNewKeyWithoutAClick)
+{
+    SamplerRig rig;
+    rig.restoreAsLegatoLine (R"("sample":"steps.vtom")");
+    EXPECT_NEAR (rig.play (40, 1000).back(), 0.5, 1e-3);
+
+    float last = 0.5f;
+
+    for (auto const [key, level] : { std::pair (45, 0.5f), { 70, -0.5f }, { 100, 0.0f }, { 41, 0.5f } })
+    {
+        rig.press (key);
+        auto sound = rig.hear (1000);
+        EXPECT_NEAR (sound.back(), level, 1e-3) << key;
+        sound.insert (sound.begin(), std::exchange (last, sound.back()));
+        EXPECT_LT (peakOf (difference (slice (sound, 1), sound)), 0.01) << key;
+    }
+}
+
 TEST (Sampler, EqualPowerLoopsAndFadeIn)
 {
     SamplerRig rig;
@@ -113,7 +137,7 @@ TEST (Sampler, StreamingThreadsGiveWhatMemoryGives)
 {
     SamplerRig rig;
 
-    for (auto const* path : { "samples/long.wav", "samples\\long.flac" })
+    for (auto const* path : { "samples/long.wav", "samples/piped.wav", "samples\\long.flac" })
         for (int const key : { 53, 60, 100 })
         {
             auto const played = [&] (bool streamed)
@@ -130,6 +154,39 @@ TEST (Sampler, StreamingThreadsGiveWhatMemoryGives)
         }
 }
 
+TEST (Sampler, EveryVoiceOfEverySamplerHasAStream)
+{
+    constexpr int numSamplers = 3, numKeys = 4;
+    SamplerRig rig;
+    std::string samplers;
+
+    for (int i = 0; i < numSamplers; ++i)
+        samplers += fmt::format (R"({}{{"path":"@Sampler","uid":"S{}","sample":"long.wav"}})", i > 0 ? "," : "", i);
+
+    rig.load (R"("layers":[{"path":"@VtoLayer","uid":"Layer","oscs":[)" + samplers + "]}]");
+
+    for (int chord = 0; chord < 3; ++chord)
+    {
+        for (int key = 0; key < numKeys; ++key)
+        {
+            rig.release (60 - chord + key * 5 + 1);
+            rig.press (60 - chord + key * 5);
+        }
+
+        rig.render (1);
+    }
+
+    // Without a stream, a voice ends with the head of its sample.
+    for (int frames = 0; frames < 2 * headLength; frames += TypeRig::tick)
+    {
+        rig.render (TypeRig::tick);
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+
+    for (int i = 0; i < numSamplers; ++i)
+        EXPECT_EQ (rig.find ("S" + std::to_string (i))->voices.read()->getNumActiveVoices(), numKeys) << i;
+}
+
 TEST (Sampler, NotesWaitForSlowThreadsAndLoseNoFrame)
 {
     SamplerRig rig;
@@ -143,6 +200,25 @@ TEST (Sampler, NotesWaitForSlowThreadsAndLoseNoFrame)
     }
 
     EXPECT_EQ (rig.hearToTheEnd().size(), 2u * (longLength - headLength));
+}
+
+TEST (Sampler, AnOfflineHostHearsStreamedNotesWhole)
+{
+    SamplerRig rig;
+    rig.instrument.rendersOffline = true;
+
+    for (int const key : { 55, 60, 100 })
+    {
+        auto const played = [&] (bool streamed)
+        {
+            rig.useSmallRings (streamed);
+            rig.sampler().loadSample ("long.wav");
+            return rig.play (key, longLength);
+        };
+
+        auto const fromMemory = played (false);
+        EXPECT_EQ (played (true), fromMemory) << key;
+    }
 }
 
 TEST (Sampler, NotesEndOnTheMapTheyBeganWith)

@@ -104,6 +104,32 @@ TEST (WavetableOsc, RowsCrossfadeOneAfterTheOther)
                  isCloseTo ({ -crest, 0, crest, crest }, 0.004f));
 }
 
+TEST (WavetableOsc, ALegatoLeapTakesTheTableOfItsNewKey)
+{
+    auto files = tables();
+    addSample (files, "other/rich",
+               wavOf ({ generate (numRows * rowLength, [] (int i) { return i % rowLength * 2.0 / rowLength - 1; }) }));
+    ContentRig rig ("@WTOSC", playing ("other/rich"), files);
+    rig.restoreAsLegatoLine (playing ("other/rich"));
+
+    for (int const key : { 36, 96 })
+    {
+        auto const fresh = slice (rig.play (key, 9600), 4800);
+        rig.play (132 - key, 4800);
+        rig.press (key);
+        auto const leapt = slice (rig.hear (9600), 4800);
+
+        for (int const harmonic : { 1, 5, 15, 40 })
+        {
+            double const partial = harmonic * rig.hzOfKey ((float) key) / rig.rate;
+            double const folded = std::abs (partial - std::round (partial));
+            EXPECT_NEAR (levelAt (leapt, folded), levelAt (fresh, folded), 1e-3) << key << " " << harmonic;
+        }
+
+        EXPECT_EQ (rig.numSounding(), 1);
+    }
+}
+
 TEST (WavetableOsc, TheSavedNameLoadsAtOnceAndTheKnobAfterItRests)
 {
     ContentRig rig ("@WTOSC", playing ("wavetables/b"), tables());
