@@ -242,6 +242,7 @@ private:
             Vto::renderEffect (*effect, channels, frames);
 
         now += frames;
+        instrument.frame += frames;
     }
 
     template <class F>

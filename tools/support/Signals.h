@@ -78,6 +78,17 @@ inline int loudestFrame (Signal const& samples)
 
 inline float peakOf (Signal const& samples) { return std::abs (samples[(size_t) loudestFrame (samples)]); }
 
+/** The sharpest bend: a step of 0.1 gives 0.1, a low tone or a fade next to nothing. */
+inline float clickIn (Signal const& samples)
+{
+    float sharpest = 0;
+
+    for (size_t i = 2; i < samples.size(); ++i)
+        sharpest = std::max (sharpest, std::abs (samples[i] - 2 * samples[i - 1] + samples[i - 2]));
+
+    return sharpest;
+}
+
 inline double dot (Signal const& a, Signal const& b) { return std::inner_product (a.begin(), a.end(), b.begin(), 0.0); }
 inline double rmsOf (Signal const& samples) { return std::sqrt (dot (samples, samples) / (double) samples.size()); }
 inline double correlation (Signal const& a, Signal const& b)

@@ -205,6 +205,7 @@ void Instrument::start()
     InternalPlugin::start();
     forEachPlugin ([] (VtoPlugin& member) { member.start(); });
     scratch.setBlockSize (getControlRate());
+    noteGains.resize ((size_t) getControlRate());
     layerOutput.setBlockSize (getControlRate());
     output.start (getSampleRate());
 }

@@ -24,8 +24,11 @@ void Instrument::process (VstEvents const* midi, float** in, float** out, int fr
 
     silenceLeft = std::max<int64_t> (silenceLeft - frames, 0);
 
-    // Neither the way into a hold nor the way out of it may click, nor a load that fitted between two blocks.
-    if (std::exchange (wasHeld, ! block) || ! block || (isNewPreset && ! output.isSilent()))
+    // Neither the way into a hold nor the way out of it may click, nor an edit that fitted between two blocks.
+    uint32_t const numHolds = gate.getNumHolds();
+    bool const wasEdited = std::exchange (holdsSeen, numHolds) != numHolds;
+
+    if (std::exchange (wasHeld, ! block) || ! block || (wasEdited && ! output.isSilent()))
         output.holdLastSample();
 
     if (! block)
@@ -101,6 +104,8 @@ void Instrument::renderPiece (float** in, float** out, int frames)
 
     for (auto* effect : effects.members())
         renderEffect (*effect, out, frames);
+
+    frame += frames;
 }
 
 bool Instrument::renderLayers (float** in, float** out, int frames)

@@ -10,21 +10,10 @@ namespace Vto
 {
 namespace
 {
-/** Adds both channels under one gain, which is asked once for each frame, in order. Answers the last one. */
-template <class Gain>
-float addWithGain (float const* __restrict fromLeft, float const* __restrict fromRight, float* __restrict left,
-                   float* __restrict right, int frames, Gain gainAt)
+void addWithGains (float const* __restrict from, float const* __restrict gains, float* __restrict to, int frames)
 {
-    float gain = 0;
-
     for (int i = 0; i < frames; ++i)
-    {
-        gain = gainAt (i);
-        left[i] += fromLeft[i] * gain;
-        right[i] += fromRight[i] * gain;
-    }
-
-    return gain;
+        to[i] += from[i] * gains[i];
 }
 } // namespace
 
@@ -139,22 +128,43 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
 
 void LayerVoice::addShaped (float** out, int frames)
 {
-    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
-    if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1; target != envelopeGain.target)
-        envelopeGain.start (target, layer.getControlRate());
+    // The gains come first: a send among the effects passes on what is heard of the note.
+    float* const gains = layer.instrument->noteGains.data() + pieceFrame;
+    writeGains (gains, frames);
+    ScopedValue const published (noteGains, (float const*) layer.instrument->noteGains.data());
 
     float** sum = layer.instrument->scratch.channels.data();
     clearStereo (sum, frames);
     addOscillators (sum, frames);
 
     for (auto* effect : effectVoices)
-        if (! effect->getPlugin()->bypassed)
-            effect->process (sum, sum, 0, frames);
+        effect->play (sum, sum, frames);
 
-    mixInto (out[0], out[1], frames);
+    addWithGains (sum[0], gains, out[0], frames);
+    addWithGains (sum[1], gains, out[1], frames);
+    lastLeft = sum[0][frames - 1] * gains[frames - 1];
+    lastRight = sum[1][frames - 1] * gains[frames - 1];
 
     if (envelope != nullptr && envelope->isFinished() && envelopeGain.remaining == 0)
         finished = true;
+}
+
+void LayerVoice::writeGains (float* gains, int frames)
+{
+    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
+    if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1; target != envelopeGain.target)
+        envelopeGain.start (target, layer.getControlRate());
+
+    envelopeGain.forEachStretch (frames,
+                                 [=] (int first, int count, float from, float step)
+                                 {
+                                     for (int i = 0; i < count; ++i)
+                                         gains[first + i] = from + step * (float) (i + 1);
+                                 });
+
+    if (bool const fading = fadeStep != 0; fading || fadeIn.remaining > 0)
+        for (int i = 0; i < frames; ++i)
+            gains[i] = gains[i] * fadeIn.next() * (fading ? nextFadeGain() : 1.0f);
 }
 
 // The effect must hear this oscillator alone.
@@ -163,32 +173,8 @@ bool LayerVoice::addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, i
     float** single = layer.instrument->scratch.channels.data() + 2;
     clearStereo (single, frames);
     bool const sounding = voice.process (single, single, 0, frames);
-    voice.feedbackVoice->process (single, single, 0, frames);
+    voice.feedbackVoice->play (single, single, frames);
     addStereo (single, sum, frames);
     return sounding;
-}
-
-void LayerVoice::mixInto (float* left, float* right, int frames)
-{
-    float const *sumLeft = layer.instrument->scratch.channels[0], *sumRight = layer.instrument->scratch.channels[1];
-    float gain = 0;
-
-    auto const addStretch = [&] (int first, int count, float from, float step)
-    {
-        auto add = [=] (auto gainAt)
-        { return addWithGain (sumLeft + first, sumRight + first, left + first, right + first, count, gainAt); };
-
-        auto const steady = [=] (int) { return from; };
-        auto const ramped = [=] (int i) { return from + step * (float) (i + 1); };
-        auto const faded = [&, fading = fadeStep != 0] (int i)
-        { return ramped (i) * fadeIn.next() * (fading ? nextFadeGain() : 1.0f); };
-
-        // The two that need no state from frame to frame run in vector registers.
-        gain = isFading() ? add (faded) : step != 0 ? add (ramped) : add (steady);
-    };
-
-    envelopeGain.forEachStretch (frames, addStretch);
-    lastLeft = sumLeft[frames - 1] * gain;
-    lastRight = sumRight[frames - 1] * gain;
 }
 } // namespace Vto

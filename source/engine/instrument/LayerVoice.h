@@ -39,7 +39,7 @@ private:
     void addOscillators (float** sum, int frames);
     bool addOscillator (VtoOsc::OscVoice& voice, float** sum, int frames); // false: it has ended
     bool addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames);
-    void mixInto (float* left, float* right, int frames);
+    void writeGains (float* gains, int frames);
     void handOverToResidual (float step);
 
     Layer& layer;
@@ -90,7 +90,7 @@ inline bool LayerVoice::addOscillator (VtoOsc::OscVoice& voice, float** sum, int
     if (std::exchange (voice.pitchDirty, false))
         voice.updateFrequency (voice.computeKeytrack (voice.key));
 
-    if (voice.feedbackVoice != nullptr && ! voice.feedbackVoice->getPlugin()->bypassed)
+    if (voice.feedbackVoice != nullptr && ! voice.feedbackVoice->getPlugin()->bypassed.isComplete())
         return addThroughHostedEffect (voice, sum, frames);
 
     return voice.process (sum, sum, 0, frames);

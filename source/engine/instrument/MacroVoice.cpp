@@ -231,6 +231,13 @@ void MacroVoice::clearState()
     forEachChild ([] (VtoVoice& child) { child.clearState(); });
 }
 
+// What moves the effects goes on.
+void MacroVoice::forgetSound()
+{
+    for (auto* child : effectVoices)
+        child->forgetSound();
+}
+
 void MacroVoice::controlTick()
 {
     // Children are ticked by their plug-ins. Only those that came before some of the modulators need a second look.

@@ -31,6 +31,7 @@ public:
     void prepare() override;
     /** An override calls it. */
     void clearState() override;
+    void forgetSound() override;
 
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
     void noteOff (uint8_t channel, uint8_t key, uint8_t velocity) override;

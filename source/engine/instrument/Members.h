@@ -96,9 +96,9 @@ inline void finishEdit (VtoPlugin& plugin)
 /** Runs a global effect of a rack in place. */
 inline void renderEffect (VtoEffect& effect, float** buffers, int frames)
 {
-    if (! effect.bypassed)
+    if (effect.bypassed.isOver() && ! effect.bypassed)
         effect.processReplacingRange (buffers, buffers, 0, frames);
-    else if (effect.processesWhenBypassed())
-        effect.renderBypassed (buffers, 0, frames);
+    else
+        effect.forEachActiveVoice ([&] (VtoPlugin::VtoVoice& voice) { voice.play (buffers, buffers, frames); });
 }
 } // namespace Vto

@@ -12,57 +12,16 @@ VtoEffect::VtoEffect (VtoInstrument* instrument, std::string const& uid, VtoPlug
 
 void VtoEffect::voicesRebuilt() { hub()->effectVoicesRebuilt.fire (this); }
 
-// This may be any thread, so it only states the wish; the ramp itself is moved in followBypass.
-void VtoEffect::setBypassed (bool on)
+int VtoEffect::getBypassFade()
 {
-    bool const askedTwice = bypassWanted.exchange (on) == on;
-    bool const fades = hasBypassFade() && ! instrument->applyingState;
-
-    if (fades && on && ! askedTwice && ! fadedOut)
-        return;
-
-    if (! fades)
-        skipFade = true;
-
-    if (on)
-        fadedOut = true;
-
-    bypassed = on;
-    bypassChanged();
+    constexpr float seconds = 0.02f;
+    return (int) (getSampleRate() * seconds);
 }
 
-void VtoEffect::followBypass()
+void VtoEffect::bypassChanged (bool complete)
 {
-    constexpr float fadeSeconds = 0.2f;
-    float const target = bypassWanted ? 0.0f : 1.0f;
-
-    if (skipFade && skipFade.exchange (false))
-        bypassFade.start (target, 0);
-    else if (target != bypassFade.target)
-        bypassFade.start (target, (int) (getSampleRate() * fadeSeconds));
-
-    if (target == 0)
-        advanceBypassFade (0); // the wish may find the ramp at its end already
-    else if (fadedOut)
-        fadedOut = false;
-
-    VtoPlugin::followBypass();
-}
-
-void VtoEffect::advanceBypassFade (int frames)
-{
-    bypassFade.advance (frames);
-
-    if (bypassFade.remaining > 0 || bypassFade.target != 0 || bypassed || ! bypassWanted)
-        return;
-
-    fadedOut = true;
-    bypassed = true;
-
-    if (! bypassWanted) // another thread switched it on again just now
-        bypassed = false;
-
-    bypassChanged();
+    if (complete)
+        forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
 }
 
 // The voice with a smoothed "Dry/Wet"

@@ -32,23 +32,11 @@ public:
         return processRange (in, out, offset, frames);
     }
 
-    void setBypassed (bool on) override;
     void voicesRebuilt() override;
 
-    /** Such an effect keeps running until it has faded out, and only then counts as bypassed. */
-    virtual bool hasBypassFade() { return false; }
-
-    /** By whoever fades, after the frames; the end of a fade to 0 sets the flag. */
-    void advanceBypassFade (int frames);
-
-    LinearRamp bypassFade { 1, 0, 1, 0 }; // the rendering thread's; one step for each frame
-
 protected:
-    void followBypass() override;
-
-private:
-    std::atomic<bool> skipFade { false };
-    std::atomic<bool> fadedOut { false }; // not heard since it was last bypassed, so there is nothing to fade
+    void bypassChanged (bool complete) override;
+    int getBypassFade() override;
 };
 
 /** A voice whose "Dry/Wet" moves without clicks. */

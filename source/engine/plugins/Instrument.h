@@ -43,7 +43,9 @@ public:
     Ostrak::ModulationLinkPool linkPool;
     Ostrak::TuningScale tuning;
     Ostrak::IBlockSizeBuffers scratch { 4, 0 }; // a control period long; free for the voice that renders
+    std::vector<float> noteGains;               // the same; see VtoVoice::noteGains
     float** outputs = nullptr;                  // the instrument's channels for the piece being rendered
+    int64_t frame = 0;                          // at which that piece begins
     NoteCounts notes;
     float transpose = 0, masterFineTune = 0; // semitones
     std::atomic<int> bendUp { 3 }, bendDown { 3 }, bendSteps { 64 };

@@ -98,15 +98,10 @@ void VtoMidiPlayer::suspend()
     VtoPlugin::suspend();
 }
 
-void VtoMidiPlayer::bypassChanged() { queueIsStale = true; }
-
-void VtoMidiPlayer::followBypass()
+void VtoMidiPlayer::bypassChanged (bool complete)
 {
-    if (! queueIsStale || ! queueIsStale.exchange (false))
-        return;
-
     releaseNotes();
-    forEachActiveVoice ([on = bypassed.load()] (VtoVoice& voice) { voice.bypassChanged (on); });
+    VtoPlugin::bypassChanged (complete);
 }
 
 VtoMidiPlayer::MidiPlayerVoice::MidiPlayerVoice (VtoMidiPlayer* player) : VtoVoice (player) {}

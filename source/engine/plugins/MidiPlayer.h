@@ -32,15 +32,11 @@ public:
     /** A note-off that finds the queue full is refused as well, but its note ends at once. */
     bool scheduleEvent (uint8_t status, uint8_t data1, uint8_t data2, uint8_t data3, int sampleOffset) override;
 
-    /** Any thread: only marks the queue for emptying. */
-    void bypassChanged() override;
-
     void suspend() override;
-
     bool processReplacingRange (float**, float**, int, int) override { return true; }
 
 protected:
-    void followBypass() override;
+    void bypassChanged (bool complete) override;
 
     /** Ends the notes that it began, and drops what else waits. Rendering thread, or under a RenderHold. */
     void releaseNotes();
@@ -56,7 +52,6 @@ private:
     void passBypassed (VstMidiEvent const& event);
     void noteSent (uint8_t const* bytes, bool isOwn);
 
-    std::atomic<bool> queueIsStale { false };
     NoteReleases sounding; // what its own notes will need
     PassedNotes passed;
     NoteReleases due; // what goes out next, also while bypassed

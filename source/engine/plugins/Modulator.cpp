@@ -145,10 +145,10 @@ void VtoModulator::ModulatorVoice::detachFromParent()
     VtoVoice::detachFromParent();
 }
 
-void VtoModulator::ModulatorVoice::bypassChanged (bool bypassed)
+void VtoModulator::ModulatorVoice::bypassChanged (bool complete)
 {
-    VtoVoice::bypassChanged (bypassed);
-    sourceEnabled = ! bypassed;
+    VtoVoice::bypassChanged (complete);
+    sourceEnabled = ! complete;
 }
 
 float VtoModulator::ModulatorVoice::getModulationAmount()

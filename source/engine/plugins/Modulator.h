@@ -107,7 +107,7 @@ public:
     void start() override;
     void controlTick() override;
     void detachFromParent() override;
-    void bypassChanged (bool bypassed) override;
+    void bypassChanged (bool complete) override;
     float getModulationAmount() override;
     uint32_t getBipolarMode() override;
 

@@ -52,7 +52,7 @@ void ModulationProcessor::setTargetValue (int index, float value)
     plugin.setDisplayedParameterValue (index, value);
 
     if (index == VtoPlugin::bypass)
-        plugin.switchBypass (value);
+        plugin.setBypassed (value <= 0.5f);
 }
 
 float ModulationProcessor::getTargetBaseValue (int index) { return plugin.getParameter (index); }
@@ -300,17 +300,17 @@ void VtoPlugin::setParameter (int index, float value)
     InternalSynth::setParameter (index, value);
     setDisplayedParameterValue (index, std::clamp (value, 0.0f, 1.0f));
 
+    if (index == bypass)
+        setBypassed (value <= 0.5f);
+
     if (auto* row = findRow (index); row != nullptr && row->drawn)
         redrawCurve();
 }
 
 void VtoPlugin::quantizeParameter (int index, float& value)
 {
-    if (index != bypass)
-        return;
-
-    value = value > 0.5f ? 1.0f : 0.0f;
-    switchBypass (value);
+    if (index == bypass)
+        value = value > 0.5f ? 1.0f : 0.0f;
 }
 
 void VtoPlugin::parameterChanged (int index, float value)
@@ -369,25 +369,15 @@ void VtoPlugin::redrawCurve()
 
 // Bypass
 
-void VtoPlugin::switchBypass (float value)
+void VtoPlugin::followBypass (bool atOnce)
 {
-    if (bool const on = value <= 0.5f; on != bypassWanted)
-        setBypassed (on);
+    if ((! bypassed.isAsWanted() || atOnce) && bypassed.follow (getFrame(), atOnce ? 0 : getBypassFade()))
+        bypassChanged (bypassed.isComplete());
 }
 
-void VtoPlugin::setBypassed (bool on)
+void VtoPlugin::bypassChanged (bool complete)
 {
-    bypassWanted = on;
-    bypassed = on;
-    bypassChanged();
-}
-
-void VtoPlugin::bypassChanged() { bypassIsNews = true; }
-
-void VtoPlugin::followBypass()
-{
-    if (bypassIsNews && bypassIsNews.exchange (false))
-        forEachActiveVoice ([on = bypassed.load()] (VtoVoice& voice) { voice.bypassChanged (on); });
+    forEachActiveVoice ([=] (VtoVoice& voice) { voice.bypassChanged (complete); });
 }
 
 // The control tick
@@ -401,7 +391,7 @@ void VtoPlugin::processControlTick()
 
     dispatchParameterChanges();
 
-    if (! bypassed)
+    if (! bypassed.isComplete())
         tickVoices();
 
     processor.applyModulation();

@@ -8,6 +8,7 @@
 #include "engine/dsp/Values.h"
 #include "engine/framework/Guarded.h"
 #include "engine/framework/Texts.h"
+#include "engine/plugins/Bypass.h"
 #include "engine/plugins/Instrument.h"
 #include "engine/plugins/Parameters.h"
 #include "engine/plugins/ScopedValue.h"
@@ -117,9 +118,8 @@ public:
     void quantizeParameter (int index, float& value) override;
     void parameterChanged (int index, float value) override;
 
-    /** Any thread. The flag changes at once; the voices hear of it before they next render or tick. */
-    virtual void setBypassed (bool on);
-    virtual void bypassChanged();
+    /** Any thread. */
+    void setBypassed (bool on) { bypassed = on; }
 
     /** The value with modulation, as the newest voice has it. Any thread. */
     float getDisplayedParameterValue (int index) const;
@@ -198,8 +198,10 @@ public:
     bool processRange (float** in, float** out, int offset, int frames) override;
     bool processReplacingRange (float** in, float** out, int offset, int frames) override;
     void processControlTick() override;
-    void renderBypassed (float** buffers, int offset, int frames);
     virtual void prepareBus (int /*frames*/) {}
+
+    /** The frame that a voice renders next, counted since the instrument was made. Rendering thread. */
+    int64_t getFrame() const;
 
     /** Whole control ticks, truncated. */
     int ticksIn (float seconds);
@@ -231,7 +233,7 @@ public:
 
     Guarded<Ostrak::IVoiceManager> voices; // none before the first rebuild
     ModulationProcessor processor { *this, 1 };
-    std::atomic<bool> bypassed { false };
+    Bypass bypassed;
     std::atomic<bool> voicesWereLinked { false }; // until a link has ended at one, ticks need not look for any
     std::atomic<uint8_t> processingLevel { 255 }; // 0: a voice for each note, else one global voice
     bool tempoSyncOn = false, wantsMidi = false, wantsTransport = false, sealed = false;
@@ -240,8 +242,15 @@ public:
     VtoPlugin *parentPlugin = nullptr, *feedbackPlugin = nullptr;
 
 protected:
-    /** The rendering thread's half of a bypass change; runs before every piece and around every tick. */
-    virtual void followBypass();
+    /** Takes over what is wanted of the bypass; runs around every tick, and before an effect is heard. Under a
+       RenderHold it may do so at once, without a fade. */
+    void followBypass (bool atOnce = false);
+
+    /** The voices have stopped running, or start again. */
+    virtual void bypassChanged (bool complete);
+
+    /** The frames that a bypass takes to come into force. */
+    virtual int getBypassFade() { return 0; }
 
     /** The voices' part of the control tick. */
     virtual void tickVoices();
@@ -253,7 +262,6 @@ protected:
     Settings* settingsObject = nullptr;
     std::unique_ptr<TempoSyncDivisionsManager> ownTempoDivisions;
     std::array<std::atomic<float>, 128> displayValues {};
-    std::atomic<bool> bypassWanted { false }; // ahead of the flag while an effect fades out
     std::string stash;
     int currentPreset = -1;
 
@@ -261,7 +269,6 @@ private:
     friend class ModulationProcessor;
 
     Parameter const* findRow (int index) const;
-    void switchBypass (float value);
     void redrawCurve();
     void deriveUidFromOwner();
     void showUnmodulatedValues();
@@ -270,8 +277,6 @@ private:
     void readFeedbackPlugin (picojson::value const& state);
     void restartFeedbackVoices();
     std::unique_ptr<Ostrak::IVoiceManager> createPreparedVoices();
-
-    std::atomic<bool> bypassIsNews { false };
 };
 
 /** The state of one note in one plug-in, or of the whole signal in a global one.
@@ -316,11 +321,14 @@ public:
     virtual void programStateApplied() { clearState(); }
     virtual void setSampleRate (float rate);
     virtual void startAsGlobalVoice();
-    virtual void bypassChanged (bool bypassed);
+    virtual void bypassChanged (bool complete);
     virtual void tempoChanged (float /*bpm*/) {} // at every tick while synced, changed or not
     virtual void tempoSyncChanged (bool /*on*/) {}
     virtual void pitchBendChanged (float /*semitones*/) {}
     virtual void renderBypassed (float** /*in*/, int /*offset*/, int /*frames*/) {}
+
+    /** After an effect's bypass has faded it out, so that it does not come back with old sound. */
+    virtual void forgetSound();
     virtual VtoVoice* findVoiceOfPlugin (uint64_t serial);
 
     /** What a parent voice adds to the oscillators under it. */
@@ -333,6 +341,10 @@ public:
         return instrument->tuning;
     }
 
+    /** An effect's process, as far as its bypass lets it be heard. It takes the place of that share of its input which
+        would pass otherwise. False: it is off and has written nothing. */
+    bool play (float** in, float** out, int frames, float passing = 1);
+
     /** Lets go of the old one first. */
     void startFeedbackVoice();
 
@@ -342,8 +354,14 @@ public:
     VtoVoice* feedbackVoice = nullptr;
     inline static thread_local int pieceFrame = 0; // where in the piece a call for a single frame stands
 
+    /** What the envelope and the fades of the note being rendered make of each frame of the piece; null outside notes.
+        Whoever taps the sound of a note applies them. */
+    inline static thread_local float const* noteGains = nullptr;
+    static float noteGainAt (int frame) { return noteGains != nullptr ? noteGains[pieceFrame + frame] : 1; }
+
 private:
     void announceParameters();
+    bool crossfade (float** in, float** out, int frames, float passing);
     void releaseFeedbackVoice();
     bool isNewest() const;
 
@@ -370,6 +388,21 @@ inline void VtoPlugin::VtoVoice::setTargetValue (int index, float value)
 
     if (__builtin_expect (isNewest(), false))
         getPlugin()->setDisplayedParameterValue (index, value);
+}
+
+inline bool VtoPlugin::VtoVoice::play (float** in, float** out, int frames, float passing)
+{
+    auto& effect = *getPlugin();
+
+    if (! effect.bypassed.isAsWanted())
+        return crossfade (in, out, frames, passing);
+
+    if (effect.bypassed.isOver())
+        process (in, out, 0, frames);
+    else if (effect.processesWhenBypassed())
+        renderBypassed (in, 0, frames);
+
+    return effect.bypassed.isOver();
 }
 
 inline bool VtoPlugin::VtoVoice::isNewest() const

@@ -153,6 +153,7 @@ void VtoPlugin::readSettings (picojson::value const& stored)
 
 void VtoPlugin::programStateApplied()
 {
+    followBypass (true);
     forEachVoice ([] (VtoVoice& voice) { voice.programStateApplied(); });
 }
 

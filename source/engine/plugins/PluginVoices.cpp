@@ -27,6 +27,7 @@ void VtoPlugin::rebuildVoices (bool notify, bool startGlobal)
     auto fresh = createPreparedVoices();
     RenderHold const hold (instrument);
     voices.publish (std::move (fresh));
+    followBypass (true);
 
     if (feedbackPlugin != nullptr)
         feedbackPlugin->rebuildVoices (notify, startGlobal);
@@ -139,14 +140,12 @@ void VtoPlugin::clearAllVoices()
 
 bool VtoPlugin::processRange (float** in, float** out, int offset, int frames)
 {
-    followBypass();
     auto manager = voices.read();
     return manager && manager->process (in, out, offset, frames);
 }
 
 bool VtoPlugin::processReplacingRange (float** in, float** out, int offset, int frames)
 {
-    followBypass();
     auto manager = voices.read();
     return manager && manager->processReplacing (in, out, offset, frames);
 }
@@ -165,11 +164,7 @@ bool VtoPlugin::processReplacingRange (float** in, float** out, int offset, int 
     manager->controlTick();
 }
 
-void VtoPlugin::renderBypassed (float** buffers, int offset, int frames)
-{
-    followBypass();
-    forEachActiveVoice ([&] (VtoVoice& voice) { voice.renderBypassed (buffers, offset, frames); });
-}
+int64_t VtoPlugin::getFrame() const { return instrument->frame + VtoVoice::pieceFrame; }
 
 // The voice
 
@@ -233,14 +228,50 @@ void VtoPlugin::VtoVoice::childDetached (IVoice* child)
         feedbackVoice = nullptr;
 }
 
-// Off and on again: the hosted effect drops its tail, so that it doesn't come back with the host.
-void VtoPlugin::VtoVoice::bypassChanged (bool bypassed)
+void VtoPlugin::VtoVoice::bypassChanged (bool complete)
 {
-    if (bypassed && feedbackVoice != nullptr && ! feedbackVoice->getPlugin()->bypassed)
+    if (complete && feedbackVoice != nullptr)
+        feedbackVoice->forgetSound();
+}
+
+void VtoPlugin::VtoVoice::forgetSound()
+{
+    clearState();
+
+    if (feedbackVoice != nullptr)
+        feedbackVoice->forgetSound();
+}
+
+bool VtoPlugin::VtoVoice::crossfade (float** in, float** out, int frames, float passing)
+{
+    constexpr int mostAtOnce = 32;
+
+    auto& effect = *getPlugin();
+    auto const& bypass = effect.bypassed;
+    bool const listens = effect.processesWhenBypassed(); // and must not miss any of its input
+    effect.followBypass();
+
+    float fed[2][mostAtOnce];
+    float* channels[] { fed[0], fed[1] };
+
+    for (int done = 0, count; done < frames; done += count)
     {
-        feedbackVoice->bypassChanged (true);
-        feedbackVoice->bypassChanged (false);
+        ScopedValue const position (pieceFrame, pieceFrame + done);
+        int64_t const first = effect.getFrame();
+        count = std::min (frames - done, mostAtOnce);
+
+        for (int c = 0; c < 2; ++c)
+            for (int i = 0; i < count; ++i)
+                fed[c][i] = in[c][done + i] * (listens ? 1 : bypass.inputGainAt (first + i));
+
+        process (channels, channels, 0, count);
+
+        for (int c = 0; c < 2; ++c)
+            for (int i = 0; i < count; ++i)
+                out[c][done + i] = mix (in[c][done + i] * passing, fed[c][i], bypass.heardAt (first + i));
     }
+
+    return true;
 }
 
 VtoPlugin::VtoVoice* VtoPlugin::VtoVoice::findVoiceOfPlugin (uint64_t serial)
@@ -267,12 +298,12 @@ void VtoPlugin::VtoVoice::releaseFeedbackVoice()
 
 void VtoPlugin::VtoVoice::processFeedback (Stereo& frame, int position)
 {
-    if (feedbackVoice == nullptr || feedbackVoice->getPlugin()->bypassed)
+    if (feedbackVoice == nullptr)
         return;
 
     ScopedValue const atFrame (pieceFrame, pieceFrame + position);
     float* channels[] { &frame[0], &frame[1] };
-    feedbackVoice->process (channels, channels, 0, 1);
+    feedbackVoice->play (channels, channels, 1);
 }
 
 } // namespace Vto

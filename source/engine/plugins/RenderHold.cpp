@@ -15,6 +15,7 @@ thread_local RenderGate::Block const* innermostBlock = nullptr;
 void RenderGate::hold()
 {
     ++holds;
+    ++numHolds;
 
     int ownBlocks = 0;
     for (auto* block = innermostBlock; block != nullptr; block = block->outer)

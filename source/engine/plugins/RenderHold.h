@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 
 namespace Vto
 {
@@ -15,6 +16,9 @@ public:
     /** Closes the gate, then waits for the blocks in progress on other threads. */
     void hold();
     void release();
+
+    /** So far. */
+    uint32_t getNumHolds() const { return numHolds; }
 
     /** The rendering thread's side, around one block. It never waits. */
     class Block
@@ -37,6 +41,7 @@ public:
 
 private:
     std::atomic<int> holds { 0 }, rendering { 0 };
+    std::atomic<uint32_t> numHolds { 0 };
 };
 
 /** A scope in which the instrument does not render; may be nested. Inside: no file, no alert, no waiting. */

@@ -60,7 +60,7 @@ std::vector<VtoPluginInfo> PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, newDiodeClipper, "@DiodeClipper", "Diode Drive", "Distortion", anywhere | inPlace);
     TYPE (VtoEffect, newPan, "@Pan", "Pan", "Utility", anywhere | inPlace);
     TYPE (VtoEffect, newChorus, "@Chorus", "Vintage Chorus", "Effects", anywhere | hostsEffect);
-    TYPE (VtoEffect, newEnsemble, "@Ensemble", "Ensemble Chorus", "Effects", anywhere | processesWhenBypassed);
+    TYPE (VtoEffect, newEnsemble, "@Ensemble", "Ensemble Chorus", "Effects", anywhere);
     TYPE (VtoEffect, newRotarySpeaker, "@RotarySpeaker", "RotarySpeaker", "Effects", anywhere);
     TYPE (VtoEffect, newPhaser, "@Phaser", "Phaser", "Effects", anywhere);
     TYPE (VtoEffect, newStereoDelay, "@Delay", "Stereo Delay", "Effects", anywhere | hostsEffect | transport, 258);

@@ -162,6 +162,29 @@ TEST (Instrument, ALoadBetweenTwoBlocksDoesNotClickAndASuspendedSoundIsNotTakenU
     }
 }
 
+TEST (Instrument, AnEditBetweenTwoBlocksDoesNotClick)
+{
+    InstrumentRig rig (effectProduct);
+    rig.load (R"("fxs":[)" + gain ("G", 0.5f) + "]");
+    rig.settled (0.5f);
+
+    std::function<void()> const edits[] {
+        [&] { rig.find ("G")->clone(); },
+        [&] { rig.find ("G")->setProgramStateFromText (gain ("G", 1)); },
+        [&] { rig.instrument.addTo (rig.instrument.effects, "@Delay")->setParameter (VtoEffect::dryWet, 1); },
+        [&] { rig.instrument.deletePlugin ("G"); },
+    };
+
+    for (auto const& edit : edits)
+    {
+        auto sound = rig.render (rig.tick, 0.5f);
+        edit();
+        auto const after = rig.render (rig.rate / 10, 0.5f);
+        sound.insert (sound.end(), after.begin(), after.end());
+        EXPECT_LT (signals::clickIn (sound), 0.011) << &edit - edits;
+    }
+}
+
 TEST (Instrument, AClonedModulatorKeepsItsPolarityNamesAndSource)
 {
     InstrumentRig rig (effectProduct);

@@ -1,6 +1,6 @@
 // The plug-in base: parameters, voices, bypass, state, presets and identity.
 #include "engine/plugins/Probes.h"
-#include "engine/plugins/VoiceTapPoints.h"
+#include "engine/plugins/Tap.h"
 #include "tools/support/ScratchFolder.h"
 
 using namespace Vto;
@@ -70,15 +70,21 @@ TEST_F (Plugin, OnlyTheNewestOfManyVoicesIsDisplayed)
     EXPECT_EQ (probe.getDisplayedParameterValue (ProbeEffect::first), 0.5f);
 }
 
-TEST_F (Plugin, BypassSwitchesAtOnceAndTheVoiceHearsItOnTheRenderingThread)
+TEST_F (Plugin, ABypassFadesOutAndEndsInSilenceUnlessItIsCalledBack)
 {
+    auto const fade = (int) (0.02f * 44100);
+
     probe.setParameter (VtoPlugin::bypass, 0.5f);
     EXPECT_TRUE (probe.bypassed);
     EXPECT_EQ (probe.getParameter (VtoPlugin::bypass), 0);
-    EXPECT_EQ (probe.takeHeard(), "");
+    bench.render (constant (0, fade / 2));
+    probe.setParameter (VtoPlugin::bypass, 1);
+    bench.render (constant (0, fade));
+    EXPECT_EQ (probe.takeHeard(), "0 0 ");
 
-    bench.tick();
-    EXPECT_EQ (probe.takeHeard(), "off 0 ");
+    probe.setParameter (VtoPlugin::bypass, 0);
+    bench.render (constant (0, fade + 256));
+    EXPECT_EQ (probe.takeHeard(), "0 clear ");
 
     // A program leaves the bypass alone, a full state doesn't.
     auto const state = json (R"({"uid":"Probe","parameters":[1]})");
@@ -86,50 +92,6 @@ TEST_F (Plugin, BypassSwitchesAtOnceAndTheVoiceHearsItOnTheRenderingThread)
     EXPECT_TRUE (probe.bypassed);
     probe.setState (state);
     EXPECT_FALSE (probe.bypassed);
-}
-
-TEST_F (Plugin, AFadingEffectIsBypassedAtTheEndOfItsFadeUnlessItIsCalledBack)
-{
-    probe.fades = true;
-    probe.setParameter (VtoPlugin::bypass, 0);
-    bench.render (constant (0, 4410));
-    EXPECT_NEAR (probe.bypassFade.value, 0.5, 1e-6);
-
-    probe.setParameter (VtoPlugin::bypass, 1);
-    bench.render (constant (0, 8820));
-    EXPECT_FALSE (probe.bypassed);
-    EXPECT_EQ (probe.bypassFade.value, 1);
-
-    probe.setParameter (VtoPlugin::bypass, 0);
-    bench.render (constant (0, 8819));
-    EXPECT_FALSE (probe.bypassed);
-    bench.render (constant (0, 1));
-    EXPECT_TRUE (probe.bypassed);
-
-    bench.instrument.applyingState = true;
-    probe.setParameter (VtoPlugin::bypass, 1);
-    bench.tick();
-    EXPECT_EQ (probe.bypassFade.value, 1);
-}
-
-// The program switches it on and the base off again, with no frame in between to start a fade.
-TEST_F (Plugin, AProgramDoesNotWakeAnEffectThatHasFadedOut)
-{
-    for (bool const byPatch : { false, true })
-    {
-        auto& group = bench.add ("@ParallelChain");
-        group.addEffect ("@Gain", {});
-        auto const program = stateOf (group);
-        {
-            ScopedValue const loading (bench.instrument.applyingState, byPatch);
-            group.setParameter (VtoPlugin::bypass, 0);
-        }
-        bench.render (constant (0, byPatch ? 0 : 9000));
-        ASSERT_TRUE (group.bypassed);
-
-        group.setProgramState (program, false);
-        EXPECT_TRUE (group.bypassed) << byPatch;
-    }
 }
 
 TEST_F (Plugin, ListsOfAnyAgeAndLengthLineUp)
@@ -363,18 +325,41 @@ TEST (EffectVoices, DryWetStartsSettledAndThenGlides)
     EXPECT_EQ (output.back(), 1);
 }
 
-TEST (EffectVoices, ATapHoldsTheLastPieceAlsoWhenItComesFrameByFrame)
+TEST (EffectVoices, ATapIsHeardAtOnceAfterItHasRunAndElseOneControlPeriodLate)
 {
-    VoiceTapPoints points (4, 1);
-    Signal const left { 1, 2, 3, 4, 5 }, right { -1, -2, -3, -4, -5 };
-    points.write (0, left.data(), right.data(), 5);
+    constexpr int period = 8;
 
-    for (int const frame : { 2, 4 })
+    for (bool const readerFirst : { false, true })
     {
-        ScopedValue const atFrame (VtoPlugin::VtoVoice::pieceFrame, frame);
-        points.write (0, &left[4], &right[4], 1);
+        Tap<float> tap (period, -1);
+        TapReader<float> reader;
+        int64_t now = 100;
+        Signal heard;
+
+        auto const write = [&] (int frames)
+        {
+            for (int64_t i = now; i < now + frames; ++i)
+                tap.write (i, (float) i);
+        };
+        auto const read = [&] (int frames)
+        {
+            for (int64_t first = reader.locate (tap, now, frames), i = first; i < first + frames; ++i)
+                heard.push_back (tap.at (i));
+        };
+
+        for (int const frames : { 5, 8, 1, 2 })
+        {
+            readerFirst ? read (frames) : write (frames);
+            readerFirst ? write (frames) : read (frames);
+            now += frames;
+        }
+
+        read (period); // the tap has stopped
+        auto expected = readerFirst ? constant (-1, period) : Signal();
+        auto const written = frameNumbers (100, 16);
+        expected.insert (expected.end(), written.begin(), written.end());
+        expected.resize (heard.size(), -1);
+        EXPECT_EQ (heard, expected) << readerFirst;
     }
-    EXPECT_THAT (points.taps[0].left, ElementsAre (1, 2, 5, 4));
-    EXPECT_THAT (points.taps[0].right, ElementsAre (-1, -2, -5, -4));
 }
 } // namespace

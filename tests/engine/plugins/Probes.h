@@ -38,7 +38,6 @@ public:
         void clearState() override { heard += "clear "; }
         void settingsApplied() override { heard += "settings "; }
         void tempoSyncChanged (bool) override { heard += "sync "; }
-        void bypassChanged (bool on) override { heard += on ? "off " : "on "; }
         void handleParameterChange (int index, float) override { heard += std::to_string (index) + " "; }
 
         bool process (float** in, float** out, int offset, int frames) override
@@ -49,7 +48,6 @@ public:
                                    processFeedback (x, 0);
                                    return x;
                                });
-            static_cast<ProbeEffect*> (plugin)->advanceBypassFade (frames);
             return true;
         }
 
@@ -64,18 +62,15 @@ public:
     }
 
     Ostrak::IVoiceManager* createVoiceManager() override { return Vto::makeVoices<Voice> (this); }
-    bool hasBypassFade() override { return fades; }
     std::string getPresetsFolder() override { return "Drums"; }
     std::string getFactoryPresetName (int) override { return "Factory"; }
     std::string getFactoryPresetState (int) override { return R"({"parameters":[1,0,0,0.5]})"; }
     std::string takeHeard() { return std::exchange (heard, {}); }
 
-    inline static Vto::VtoPluginInfo const record { "@Probe", "Probe",
-                                                    "",       Vto::TypeFlag::global | Vto::TypeFlag::hostsEffect,
-                                                    0,        2 };
+    inline static Vto::VtoPluginInfo const record { "@Probe", "Probe", "",
+                                                    Vto::TypeFlag::global | Vto::TypeFlag::hostsEffect, 2 };
     ProbeSettings settings;
     std::string heard;
-    bool fades = false;
 };
 
 /** Puts an effect that the registry doesn't know into the bench's chain. */

@@ -24,7 +24,7 @@ class EveryType : public testing::TestWithParam<std::string>
 {
 protected:
     std::string const& id = GetParam();
-    Signal const tone = sine (0.01, 256, 0.5f);
+    Signal const tone = sine (0.01, 256, 0.5f), longTone = sine (0.01, 4096, 0.5f);
 
     /** Calls with a fresh rig whose transport runs. */
     template <class F>
@@ -119,6 +119,13 @@ TEST_P (EveryType, PlaysEverySettingOfItsParametersWithoutAllocatingOrLocking)
                     rig.stopTransport();
                     rig.startTransport();
                     playsFinite (rig, plugin, 0);
+
+                    for (float const on : { 0.0f, 1.0f })
+                    {
+                        plugin.setParameter (VtoPlugin::bypass, on);
+                        rig.render (longTone);
+                    }
+
                     allocations = probe.GetAllocations(), locks = probe.GetLocks(), waits = probe.GetWaits();
                 })
                 .join();
@@ -228,6 +235,58 @@ TEST_P (EveryType, GivesTheSameInPlaceAndIntoSeparateBuffers)
 
     for (size_t const side : { 0u, 1u })
         EXPECT_EQ (peakOf (difference (inPlace[side], separate[side])), 0);
+}
+
+TEST_P (EveryType, SwitchesOffAndOnWithoutAClick)
+{
+    if (TypeRig::rackOf (id) != "fxs")
+        return;
+
+    atEachLevel (
+        [&] (TypeRig& rig)
+        {
+            // It is at its crest wherever one block ends and the next begins.
+            auto const lowTone = generate (9600, [] (int i) { return 0.5 * std::cos (2 * M_PI * i / 960); });
+
+            Signal sound (2);
+
+            auto const play = [&] (int blocks)
+            {
+                for (sound.erase (sound.begin(), sound.end() - 2); blocks > 0; --blocks)
+                {
+                    auto const& block = rig.render (lowTone);
+                    sound.insert (sound.end(), block.begin(), block.end());
+                }
+                return clickIn (sound);
+            };
+
+            auto const switchTo = [&] (float value) { rig.plugin().setParameter (VtoPlugin::bypass, value); };
+
+            rig.press (24);
+            play (4);
+            float const on = play (4);
+            switchTo (0);
+            float const leaving = play (1), off = play (2);
+            switchTo (1);
+            float const allowed = std::max (on, off) * 1.2f + 0.002f;
+            EXPECT_LT (leaving, allowed) << on << ' ' << off;
+            EXPECT_LT (play (2), allowed) << on << ' ' << off;
+        });
+}
+
+TEST_P (EveryType, ComesBackFromABypassWithoutItsOldSound)
+{
+    if (TypeRig::rackOf (id) != "fxs" || id == "@TapeStop") // which keeps its tape
+        return;
+
+    TypeRig rig (id), fresh (id);
+    auto const silenceAfter = [] (TypeRig& played) { return peakOf (played.render (silence (48000))); };
+
+    rig.render (noise (48000));
+    rig.plugin().setParameter (VtoPlugin::bypass, 0);
+    rig.render (silence (4800));
+    rig.plugin().setParameter (VtoPlugin::bypass, 1);
+    EXPECT_LE (silenceAfter (rig), 1.5f * silenceAfter (fresh) + 1e-4f);
 }
 
 INSTANTIATE_TEST_SUITE_P (, EveryType, testing::ValuesIn (TypeRig::allIds()),

@@ -121,6 +121,12 @@ public:
             return true;
         }
 
+        void forgetSound() override
+        {
+            if (! effect.settings.renderWhenBypassed)
+                VtoVoice::forgetSound();
+        }
+
         void renderBypassed (float** in, int offset, int frames) override
         {
             run (

@@ -217,7 +217,9 @@ public:
         distance = lag = 0;
     }
 
-    void noteOff (uint8_t, uint8_t, uint8_t) override {} // a tape is not released
+    void forgetSound() override {} // a tape keeps what is on it
+
+    void noteOff (uint8_t, uint8_t, uint8_t) override {} // nor is it released
 
     void handleParameterChange (int index, float value) override
     {

@@ -1,5 +1,7 @@
 #include "engine/effects/dynamics/Compressors.h"
 
+#include "engine/instrument/Members.h"
+
 #include "engine/plugins/Plot.h"
 
 #include <fmt/format.h>
@@ -242,45 +244,35 @@ VtoEffect* newCompressor (VtoInstrument* instrument, std::string const& name, Vt
 
 struct SidechainCompressorEffect::Voice : DetectorVoice
 {
-    explicit Voice (SidechainCompressorEffect* e) : DetectorVoice (e), gains (e->gainBuffer), numPieces (e->numPieces)
-    {
-    }
+    explicit Voice (SidechainCompressorEffect* e) : DetectorVoice (e), bypass (e->bypassed), gains (e->gains) {}
 
-    // Or the followers would repeat the last piece's gains for as long as the bypass lasts.
-    void bypassChanged (bool) override { std::fill (gains.begin(), gains.end(), 1.0f); }
+    void forgetSound() override
+    {
+        DetectorVoice::forgetSound();
+        gains.rest = 1;
+    }
 
     bool process (float** in, float** out, int offset, int frames) override
     {
-        auto frame = (size_t) pieceFrame;
-        ++numPieces;
-
         compress (in, out, offset, frames,
-                  [&] (Stereo x, float gain)
+                  [&, frame = getPlugin()->getFrame()] (Stereo x, float gain) mutable
                   {
-                      if (frame < gains.size())
-                          gains[frame++] = gain;
-
+                      gains.rest = bypass.isOver() ? gain : mix (1, gain, bypass.heardAt (frame));
+                      gains.write (frame++, gains.rest);
                       return x;
                   });
         return true;
     }
 
-    std::vector<float>& gains;
-    uint64_t& numPieces;
+    Bypass const& bypass;
+    Tap<float>& gains;
 };
 
 SidechainCompressorEffect::SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name,
                                                       VtoPluginInfo const& info)
-    : CompressorBase (instrument, name, info)
+    : CompressorBase (instrument, name, info), gains (getControlRate(), 1.0f), silence ((size_t) getControlRate())
 {
     parameters[kneeWidth].text = [this] (float v) { return Ostrak::formatDecibels (kneeAt (v)); };
-}
-
-void SidechainCompressorEffect::start()
-{
-    CompressorBase::start();
-    gainBuffer.assign ((size_t) getControlRate(), 1.0f);
-    silence.assign (gainBuffer.size(), 0.0f);
 }
 
 // Upwards it stays where it is: silence would get a boost of up to 99 dB.
@@ -288,10 +280,8 @@ void SidechainCompressorEffect::hearSilence (int frames)
 {
     float* channels[] { silence.data(), silence.data() };
 
-    if (bypassed)
-        followBypass();
-    else if (numPieces > 0 && ! isUpwards())
-        processRange (channels, channels, 0, std::min (frames, (int) silence.size()));
+    if (gains.numWritten > 0 && (bypassed || ! isUpwards()))
+        renderEffect (*this, channels, std::min (frames, (int) silence.size()));
 }
 
 Ostrak::IVoiceManager* SidechainCompressorEffect::createVoiceManager() { return makeVoices<Voice> (this); }

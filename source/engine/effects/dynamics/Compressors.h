@@ -5,6 +5,7 @@
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
+#include "engine/plugins/Tap.h"
 
 namespace Vto
 {
@@ -74,16 +75,11 @@ class SidechainCompressorEffect : public CompressorBase
 public:
     SidechainCompressorEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
 
-    /** Rendering thread. The factor for a frame of the piece rendered last, make-up included; 1 where there is none. */
-    float gainOfFrame (int frame) const { return (size_t) frame < gainBuffer.size() ? gainBuffer[(size_t) frame] : 1; }
-
-    /** Rendering thread. Moves on whenever there are new gains. */
-    uint64_t getNumPieces() const { return numPieces; }
+    Tap<float> gains; // make-up included; the rendering thread's
 
     /** Rendering thread. Lets the gains go on with their release while nothing else renders the compressor. */
     void hearSilence (int frames);
 
-    void start() override;
     Ostrak::IVoiceManager* createVoiceManager() override;
 
 private:
@@ -92,8 +88,7 @@ private:
     bool isUpwards() { return getParameter (upwards) > 0.5f; }
     bool showsSlope() override { return isUpwards(); }
 
-    std::vector<float> gainBuffer, silence; // a control period long
-    uint64_t numPieces = 0;
+    std::vector<float> silence; // a control period long
 };
 
 } // namespace Vto

@@ -1,5 +1,6 @@
 // "@SidechainGain": applies to its own signal the gains that a sidechain compressor elsewhere worked out last.
 #include "engine/effects/dynamics/Compressors.h"
+#include "engine/instrument/StereoBuffers.h"
 #include "engine/plugins/Links.h"
 
 namespace Vto
@@ -46,32 +47,36 @@ public:
         bool process (float** in, float** out, int offset, int frames) override
         {
             auto* compressor = effect.key.get();
-            float const depth = paramValue (dryWet);
-            int frame = pieceFrame;
 
-            if (compressor != nullptr)
-                keepRunning (*compressor, frames);
+            if (compressor == nullptr)
+            {
+                copyStereo (StereoAt (in, offset), StereoAt (out, offset), frames);
+                return true;
+            }
+
+            keepRunning (*compressor, frames);
+            auto const& gains = compressor->gains;
 
             forEachFrame (in, out, offset, frames,
-                          [&] (Stereo x) {
-                              return compressor != nullptr ? x * mix (1, compressor->gainOfFrame (frame++), depth) : x;
-                          });
+                          [&, frame = position.locate (gains, effect.getFrame(), frames), depth = paramValue (dryWet)] (
+                              Stereo x) mutable { return x * mix (1, gains.at (frame++), depth); });
             return true;
         }
 
         /** A layer is not rendered between its notes or while muted, which would leave the sound ducked. */
         void keepRunning (SidechainCompressorEffect& compressor, int frames)
         {
-            framesWithoutNews = compressor.getNumPieces() == piecesSeen ? framesWithoutNews + frames : 0;
+            framesWithoutNews = compressor.gains.numWritten == numSeen ? framesWithoutNews + frames : 0;
 
             if (framesWithoutNews > effect.getControlRate())
                 compressor.hearSilence (frames);
 
-            piecesSeen = compressor.getNumPieces();
+            numSeen = compressor.gains.numWritten;
         }
 
         SidechainGainEffect& effect;
-        uint64_t piecesSeen = 0;
+        TapReader<float> position;
+        uint64_t numSeen = 0;
         int64_t framesWithoutNews = 0;
     };
 

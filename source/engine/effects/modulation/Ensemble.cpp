@@ -164,16 +164,6 @@ public:
             return true;
         }
 
-        /** So that no old sound comes back with the effect. */
-        void renderBypassed (float**, int, int frames) override
-        {
-            for (int i = 0; i < frames; ++i)
-            {
-                left.write (0);
-                right.write (0);
-            }
-        }
-
         EnsembleSettings const& settings;
         DelayLine left, right;
         TwoSines sines; // run on from note to note

@@ -89,14 +89,7 @@ void BandedEffect::Voice::processBand (size_t band, int frames)
     auto const* group = owner.bands[band].group;
 
     for (auto* voice : effectVoices)
-    {
-        if (voice->getPlugin() != group)
-            continue;
-
-        if (group->bypassed)
-            voice->renderBypassed (channelsOf (band), 0, frames);
-        else
-            voice->process (channelsOf (band), channelsOf (band), 0, frames);
-    }
+        if (voice->getPlugin() == group)
+            voice->play (channelsOf (band), channelsOf (band), frames);
 }
 } // namespace Vto

@@ -95,10 +95,33 @@ public:
             copyStereo (dry, StereoAt (out, offset), frames);
 
             if (auto* bus = effect.bus.get())
-                addScaled (dry, StereoAt (bus->inputs.channels.data(), pieceFrame),
-                           std::min (frames, bus->inputs.size - pieceFrame), gain);
+                send (dry, StereoAt (bus->inputs.channels.data(), pieceFrame),
+                      std::min (frames, bus->inputs.size - pieceFrame));
 
             return true;
+        }
+
+        void send (float** from, float** sum, int frames)
+        {
+            auto const add = [=] (auto gainAt)
+            {
+                for (int i = 0; i < frames; ++i)
+                {
+                    float const now = gainAt (i);
+                    sum[0][i] += from[0][i] * now;
+                    sum[1][i] += from[1][i] * now;
+                }
+            };
+
+            if (! gain.settled)
+            {
+                Smoother::Block gliding (gain);
+                add ([&] (int i) { return gliding.next() * noteGainAt (i); });
+            }
+            else if (gain.target != 0)
+            {
+                add ([steady = gain.target] (int i) { return steady * noteGainAt (i); });
+            }
         }
 
         BusSendEffect& effect;

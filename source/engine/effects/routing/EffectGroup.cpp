@@ -41,6 +41,13 @@ VtoPlugin* ParallelEffectChain::clonePlugin (VtoPlugin* member)
     return copy;
 }
 
+bool ParallelEffectChain::processesWhenBypassed()
+{
+    auto const all = effects.members();
+    return EffectContainer::processesWhenBypassed()
+           && std::any_of (all.begin(), all.end(), [] (VtoEffect* effect) { return effect->processesWhenBypassed(); });
+}
+
 bool ParallelEffectChain::clearsOnTransportStart()
 {
     auto const all = effects.members();

@@ -55,7 +55,8 @@ public:
     }
     VtoPlugin* clonePlugin (VtoPlugin* member) override;
 
-    bool hasBypassFade() override { return true; }
+    /** When one of its effects does. */
+    bool processesWhenBypassed() override;
     bool clearsOnTransportStart() override;
     bool clearsOnTransportStop() override;
     std::string getPresetsFolder() override { return groupSettings.presetsFolder; }
@@ -81,6 +82,7 @@ public:
     bool process (float** in, float** out, int offset, int frames) override;
     void handleParameterChange (int index, float value) override;
     void clearState() override;
+    void forgetSound() override;
 
 protected:
     enum Arrangement
@@ -103,9 +105,10 @@ private:
     float** runInSeries (float** in, float** result, int frames);
     float** runWithFeedback (float** in, float** result, int frames);
 
-    bool hasRunningEffect (float** in, int frames);
-    void mixWithInput (float** in, float** processed, float** out, int frames);
-    void finishBypassFade();
+    template <class Heard>
+    void mixWithInput (float** in, float** processed, float** out, int frames, Heard heard);
+
+    float heardAt (int64_t frame) const;
 
     Stereo last[2]; // outputs of the two effects that feed back
 };

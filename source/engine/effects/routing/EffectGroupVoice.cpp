@@ -9,19 +9,21 @@ namespace
 {
 using ChildVoice = VtoPlugin::VtoVoice;
 
-bool isBypassed (ChildVoice const* voice) { return voice->getPlugin()->bypassed; }
+bool isFullyHeard (ChildVoice const* voice) { return voice->getPlugin()->bypassed.isOver(); }
+
+bool staysOff (ChildVoice const* voice)
+{
+    auto const& bypass = voice->getPlugin()->bypassed;
+    return bypass.isComplete() && bypass.isAsWanted();
+}
 
 /** Meters and their like run, but their output is not taken. */
 bool isHeard (ChildVoice const* voice) { return ! voice->getPlugin()->getPluginInfo().has (TypeFlag::analysisOnly); }
 
 Stereo processFrame (ChildVoice* voice, Stereo frame)
 {
-    if (isBypassed (voice))
-        return {};
-
     float* channels[] { &frame[0], &frame[1] };
-    voice->process (channels, channels, 0, 1);
-    return frame;
+    return voice->play (channels, channels, 1, 0) ? frame : Stereo();
 }
 
 // Unlike std::clamp this does not let a NaN into the loop.
@@ -50,13 +52,12 @@ void ParallelEffectChain::Voice::clearState()
     last[0] = last[1] = {};
     wet.setTime (group.groupSettings.dryWetDezipperTime, group.getSampleRate());
     wet.snap (paramValue (dryWet));
-    finishBypassFade();
 }
 
-void ParallelEffectChain::Voice::finishBypassFade()
+void ParallelEffectChain::Voice::forgetSound()
 {
-    if (group.bypassFade.remaining > 0)
-        group.advanceBypassFade (group.bypassFade.remaining);
+    MacroVoice::forgetSound();
+    last[0] = last[1] = {};
 }
 
 bool ParallelEffectChain::Voice::process (float** in, float** out, int offset, int frames)
@@ -64,34 +65,33 @@ bool ParallelEffectChain::Voice::process (float** in, float** out, int offset, i
     StereoAt dry (in, offset), output (out, offset);
     frames = std::min (frames, group.buffers.size);
 
-    bool const running = hasRunningEffect (dry, frames);
-    float** processed = running ? runEffects (dry, frames) : nullptr;
-
-    if (running && ! silent)
+    // Without an effect that runs, the input passes, or nothing when the group is to be silent.
+    if (std::all_of (effectVoices.begin(), effectVoices.end(), staysOff))
     {
-        mixWithInput (dry, processed, output, frames);
+        renderBypassed (dry, 0, frames);
+        silent ? clearStereo (output, frames) : copyStereo (dry, output, frames);
         return true;
     }
 
-    if (silent && (group.groupSettings.silentMutesOutput || ! running))
-        clearStereo (output, frames);
-    else
-        copyStereo (dry, output, frames);
+    float** processed = runEffects (dry, frames);
 
-    if (! running)
-        finishBypassFade();
+    if (std::any_of (effectVoices.begin(), effectVoices.end(), isFullyHeard))
+        mixWithInput (dry, processed, output, frames, [] (int) { return 1.0f; });
+    else
+        mixWithInput (dry, processed, output, frames,
+                      [this, now = group.getFrame()] (int i) { return heardAt (now + i); });
 
     return true;
 }
 
-// On the way, bypassed effects that keep listening get their input.
-bool ParallelEffectChain::Voice::hasRunningEffect (float** in, int frames)
+float ParallelEffectChain::Voice::heardAt (int64_t frame) const
 {
-    for (auto* effect : effectVoices)
-        if (isBypassed (effect) && effect->getPlugin()->processesWhenBypassed())
-            effect->renderBypassed (in, 0, frames);
+    float most = 0;
 
-    return ! std::all_of (effectVoices.begin(), effectVoices.end(), isBypassed);
+    for (auto* effect : effectVoices)
+        most = std::max (most, effect->getPlugin()->bypassed.heardAt (frame));
+
+    return most;
 }
 
 float** ParallelEffectChain::Voice::runEffects (float** in, int frames)
@@ -113,13 +113,9 @@ float** ParallelEffectChain::Voice::runInParallel (float** in, float** sum, int 
 
     for (auto* effect : effectVoices)
     {
-        if (isBypassed (effect))
-            continue;
-
         clearStereo (branch, frames);
-        effect->process (in, branch, 0, frames);
 
-        if (isHeard (effect))
+        if (effect->play (in, branch, frames, 0) && isHeard (effect))
         {
             addStereo (branch, sum, frames);
             heard = sum;
@@ -132,15 +128,8 @@ float** ParallelEffectChain::Voice::runInParallel (float** in, float** sum, int 
 float** ParallelEffectChain::Voice::runInSeries (float** in, float** result, int frames)
 {
     for (auto* effect : effectVoices)
-    {
-        if (isBypassed (effect))
-            continue;
-
-        effect->process (in, result, 0, frames);
-
-        if (isHeard (effect))
+        if (effect->play (in, result, frames) && isHeard (effect))
             in = result;
-    }
 
     return in;
 }
@@ -172,22 +161,23 @@ float** ParallelEffectChain::Voice::runWithFeedback (float** in, float** result,
     return result;
 }
 
-void ParallelEffectChain::Voice::mixWithInput (float** in, float** processed, float** out, int frames)
+// heard (frame) says how far the effects have taken the place of the input.
+template <class Heard>
+void ParallelEffectChain::Voice::mixWithInput (float** in, float** processed, float** out, int frames, Heard heard)
 {
-    bool const fading = group.bypassFade.remaining > 0;
-    LinearRamp fade = group.bypassFade;
+    if (silent)
+        return forEachFrame (in, out, 0, frames,
+                             [&, i = 0, passes = ! group.groupSettings.silentMutesOutput] (Stereo x) mutable
+                             { return passes ? x * heard (i++) : Stereo(); });
+
     Smoother::Block amount (wet);
 
     for (int i = 0; i < frames; ++i)
     {
-        float const fadeGain = fading ? fade.next() : 1;
-        float const share = amount.next() * fadeGain * fadeGain;
+        float const share = amount.next() * heard (i);
 
         for (int c = 0; c < 2; ++c)
             out[c][i] = mix (in[c][i], processed[c][i], share);
     }
-
-    if (fading)
-        group.advanceBypassFade (frames);
 }
 } // namespace Vto

@@ -21,6 +21,12 @@ struct BusVoice : ParallelEffectChain::Voice
 
         StereoAt sent (bus.inputs.channels.data(), pieceFrame);
         frames = std::min (frames, bus.inputs.size - pieceFrame);
+
+        if (! bus.bypassed.isOver())
+            forEachFrame (sent, sent, 0, frames,
+                          [&, frame = bus.getFrame()] (Stereo x) mutable
+                          { return x * bus.bypassed.inputGainAt (frame++); });
+
         Voice::process (sent, sent, 0, frames);
         addStereo (sent, StereoAt (out, offset), frames);
         return true;

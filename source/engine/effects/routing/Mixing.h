@@ -15,28 +15,4 @@ inline void mixStereo (float** dry, float** wet, float** out, int frames, float 
         std::transform (dry[c], dry[c] + frames, wet[c], out[c], [=] (float x, float y) { return mix (x, y, amount); });
 }
 
-/** Adds a piece under a gain that may be gliding. */
-inline void addScaled (float const* const* from, float* const* sum, int frames, Smoother& gain)
-{
-    auto const add = [=] (auto nextGain)
-    {
-        for (int i = 0; i < frames; ++i)
-        {
-            float const now = nextGain();
-            sum[0][i] += from[0][i] * now;
-            sum[1][i] += from[1][i] * now;
-        }
-    };
-
-    if (! gain.settled)
-    {
-        Smoother::Block gliding (gain);
-        add ([&] { return gliding.next(); });
-    }
-    else if (gain.target != 0)
-    {
-        add ([steady = gain.target] { return steady; });
-    }
-}
-
 } // namespace Vto

@@ -1,14 +1,22 @@
-// Audio routed by name. "@NamedOut" keeps a copy of the piece that last passed it; "@NamedIn" takes that copy in place
-// of its input, and "@NamedInMixer" the sum of several. A reader that runs before its source hears it a piece late.
+// Audio routed by name. "@NamedOut" keeps a copy of what passes it; "@NamedIn" takes that copy in place of its input,
+// and
+// "@NamedInMixer" the sum of several. A reader that runs before its source hears it a control period late.
 #include "engine/effects/routing/Mixing.h"
+#include "engine/framework/Finite.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
-#include "engine/plugins/VoiceTapPoints.h"
+#include "engine/plugins/Tap.h"
 
 namespace Vto
 {
 namespace
 {
+
+struct RoutedFrame
+{
+    Stereo sound;
+    float noteGain = 1; // outside the note
+};
 
 class NamedOutputEffect : public VtoEffect
 {
@@ -18,35 +26,39 @@ public:
     {
     }
 
-    struct Voice : VtoVoice, VoiceTapPoints
+    struct Voice : VtoVoice
     {
-        explicit Voice (NamedOutputEffect* e) : VtoVoice (e), VoiceTapPoints (e->getControlRate(), 1) {}
+        explicit Voice (NamedOutputEffect* e) : VtoVoice (e), tap (e->getControlRate()) {}
 
-        void clearState() override { clear(); }
+        void clearState() override { tap.clear(); }
 
-        void bypassChanged (bool bypassed) override
-        {
-            if (bypassed)
-                clear();
-        }
-
+        // A reader that runs first closes a loop, so only sound is kept.
         bool process (float** in, float** out, int offset, int frames) override
         {
-            write (0, in[0] + offset, in[1] + offset, frames);
-            ++numWrites;
-            copyStereo (StereoAt (in, offset), StereoAt (out, offset), frames);
+            forEachFrame (in, out, offset, frames,
+                          [&, i = 0, first = getPlugin()->getFrame()] (Stereo x) mutable
+                          {
+                              tap.write (first + i, { each (x, Ostrak::soundOrZero), noteGainAt (i) });
+                              ++i;
+                              return x;
+                          });
             return true;
         }
 
-        uint32_t numWrites = 0;
+        Tap<RoutedFrame> tap;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
+    bool isInNoteOf (VtoVoice& reader) const
+    {
+        return processingLevel == 0 && reader.getPlugin()->processingLevel == 0;
+    }
+
     /** Where both ends run per voice, that of the reader's note; else the newest. Null for none; good for one piece. */
     Voice* findVoiceFor (VtoVoice& reader)
     {
-        if (processingLevel == 0 && reader.getPlugin()->processingLevel == 0)
+        if (isInNoteOf (reader))
         {
             Ostrak::IVoice* note = &reader;
 
@@ -85,40 +97,48 @@ struct Source
     std::atomic<int64_t> tap { 0 };
 };
 
+/** The frames of one piece at a reader's end, one after the other. */
+class RoutedPiece
+{
+public:
+    RoutedPiece() = default;
+    RoutedPiece (Tap<RoutedFrame> const& tap, int64_t first, bool inNote) : tap (&tap), frame (first), inNote (inNote)
+    {
+    }
+
+    explicit operator bool() const { return tap != nullptr; }
+
+    Stereo next()
+    {
+        auto const routed = tap->at (frame++);
+        return inNote ? routed.sound : routed.sound * routed.noteGain;
+    }
+
+private:
+    Tap<RoutedFrame> const* tap = nullptr;
+    int64_t frame = 0;
+    bool inNote = false;
+};
+
 /** One voice's end of a route. It keeps no pointer from piece to piece, so the other end may go at any time. */
 class Listener
 {
 public:
-    /** The source's frames from where the call stands in the piece; null without a source. */
-    StereoAt listen (Source const& source, VtoPlugin::VtoVoice& reader, int frames)
+    /** False without a source. */
+    RoutedPiece listen (Source const& source, VtoPlugin::VtoVoice& reader, int frames)
     {
         auto* output = source.output.get();
-        auto* voice = output != nullptr ? output->findVoiceFor (reader) : nullptr;
-        auto const index = (size_t) source.tap.load();
+        auto* voice = output != nullptr && source.tap == 0 ? output->findVoiceFor (reader) : nullptr;
 
-        if (voice == nullptr || index >= voice->taps.size())
-            return { nullptr, 0 };
+        if (voice == nullptr)
+            return {};
 
-        auto& tap = voice->taps[index];
-        int const length = (int) tap.left.size(), first = VtoPlugin::VtoVoice::pieceFrame;
-
-        // A source that is no longer rendered, as in a muted layer, would buzz with its last piece for ever.
-        framesWithoutNews =
-            std::exchange (writesSeen, voice->numWrites) == voice->numWrites ? framesWithoutNews + frames : 0;
-
-        if (framesWithoutNews > length)
-        {
-            voice->clear();
-            framesWithoutNews = 0;
-        }
-
-        float* const channels[] { tap.left.data(), tap.right.data() };
-        return { first + frames <= length ? channels : nullptr, first };
+        return { voice->tap, position.locate (voice->tap, reader.getPlugin()->getFrame(), frames),
+                 output->isInNoteOf (reader) };
     }
 
 private:
-    uint32_t writesSeen = 0;
-    int framesWithoutNews = 0;
+    TapReader<RoutedFrame> position;
 };
 
 /** Looks its sources up whenever one of them may have appeared. */
@@ -188,26 +208,29 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            StereoAt dry (in, offset), own (out, offset), tapped = listener.listen (effect.sources[0], *this, frames);
+            StereoAt dry (in, offset), own (out, offset);
+            auto routed = listener.listen (effect.sources[0], *this, frames);
             auto const destination = effect.physOut.load();
+            float const amount = paramValue (dryWet);
 
-            if (destination == ownOutput && tapped != nullptr)
+            if (destination == ownOutput && routed)
             {
-                mixStereo (dry, tapped, own, frames, paramValue (dryWet));
+                mixFrames (dry, own, 0, frames, amount, [&] (Stereo) { return routed.next(); });
                 return true;
             }
 
+            // The instrument has one pair of outputs. A bypass fades only what an effect gives back, so this fades
+            // here.
+            if (StereoAt pair (effect.instrument->outputs, pieceFrame); destination == 0 && pair != nullptr)
+                forEachFrame (pair, pair, 0, frames,
+                              [&, i = 0, frame = effect.getFrame()] (Stereo present) mutable
+                              {
+                                  Stereo const x (dry[0][i], dry[1][i]);
+                                  Stereo const y = routed ? x + (routed.next() - x) * amount : Stereo();
+                                  return present + (y - present) * effect.bypassed.heardAt (frame + i++);
+                              });
+
             copyStereo (dry, own, frames);
-
-            // The instrument has one pair of outputs.
-            if (destination != 0 || effect.instrument->outputs == nullptr)
-                return true;
-
-            if (StereoAt pair (effect.instrument->outputs, pieceFrame); tapped != nullptr)
-                mixStereo (dry, tapped, pair, frames, paramValue (dryWet));
-            else
-                clearStereo (pair, frames);
-
             return true;
         }
 
@@ -318,8 +341,11 @@ public:
 
             for (size_t slot = 0; slot < (size_t) effect.settings.numSlots; ++slot)
             {
-                if (auto tapped = listeners[slot].listen (effect.sources[slot], *this, frames); tapped != nullptr)
-                    addScaled (tapped, sum, frames, gains[slot]);
+                if (auto routed = listeners[slot].listen (effect.sources[slot], *this, frames))
+                {
+                    Smoother::Block gain (gains[slot]);
+                    forEachFrame (sum, sum, 0, frames, [&] (Stereo x) { return x + routed.next() * gain.next(); });
+                }
                 else
                     gains[slot].snap();
             }

@@ -125,15 +125,16 @@ TEST (SidechainCompressor, OffersItsGainsAndPassesItsSound)
 {
     TypeBench bench;
     auto& compressor = dynamic_cast<SidechainCompressorEffect&> (bench.add ("@SidechainCompressor"));
-    EXPECT_EQ (compressor.gainOfFrame (0), 1);
+    auto const gain = [&] { return compressor.gains.at (bench.instrument.frame - 1); };
+    EXPECT_EQ (gain(), 1);
 
     auto const key = constant (0.5f, 88192);
     EXPECT_EQ (bench.render (key), key);
-    EXPECT_NEAR (compressor.gainOfFrame (127), 0.8789f, 1e-4);
-    EXPECT_EQ (compressor.gainOfFrame (128), 1);
+    EXPECT_NEAR (gain(), 0.8789f, 1e-4);
 
     bench.set (compressor, "Bypass", 0);
-    EXPECT_EQ (compressor.gainOfFrame (127), 1);
+    bench.render (key);
+    EXPECT_EQ (gain(), 1);
 }
 
 TEST (SidechainGain, ComesBackWithTheReleaseWhenTheLayerOfItsKeyStops)

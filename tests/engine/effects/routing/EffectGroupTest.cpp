@@ -66,19 +66,40 @@ TEST (EffectGroup, RoutesItsEffectsAsTheModeSays)
     }
 }
 
-TEST (EffectGroup, FadesOutForAFifthOfASecondBeforeItIsBypassed)
+TEST (EffectGroup, AnEffectSwitchesWithoutAClickWhereverItStands)
 {
-    OneGroup rig (group ("Group", gain ("G", 0)));
-    rig.settled (1);
-    rig.chain->setParameter (VtoPlugin::bypass, 0);
+    auto const parameters = [] (char const* values) { return fmt::format (R"(,"parameters":[1,0,0,{}])", values); };
+    auto const it = gain ("It", 0), other = gain ("Other", 0.5f);
 
-    EXPECT_NEAR (rig.render (rig.rate / 10, 1).back(), 0.75, 1e-4);
-    rig.render (rig.rate / 10 - 1, 1);
-    EXPECT_FALSE (rig.chain->bypassed);
+    // The level with it, and without.
+    const std::tuple<std::string, float, float> cases[] {
+        { it, 0, 1 },
+        { group ("It", gain ("G", 0)), 0, 1 },
+        { group ("Outer", group ("It", gain ("G", 0))), 0, 1 },
+        { group ("Group", it + "," + other), 0.5f, 0.5f },
+        { group ("Group", it + "," + other, "", parameters ("1,0,1")), 0, 0.5f },
+        { group ("Group", gain ("It", 0.5f) + "," + gain ("Off", 0, R"(,"parameters":[0])")), 0.5f, 1 },
+        { group ("Group", gain ("It", 0.5f) + "," + other, "", parameters ("1,0,0.17,0.5,0,0.5,0,1")), 0.5f, 0.5f },
+        { group ("Group", it, "", parameters ("1,0,0,0,0,0,0,0,1")), 1, 0 },
+        { stateOf ("@Crossover2", "X", fmt::format (R"(,"low":{},"hi":{})", group ("L", it), group ("H", ""))), 0, 1 },
+        { stateOf ("@Crossover2", "X",
+                   fmt::format (R"(,"low":{},"hi":{})", group ("It", gain ("G", 0)), group ("H", ""))),
+          0, 1 },
+    };
 
-    rig.render (1, 1);
-    EXPECT_TRUE (rig.chain->bypassed);
-    EXPECT_EQ (rig.settled (1), 1);
+    for (auto const& [effects, with, without] : cases)
+    {
+        OneGroup rig (effects);
+        rig.settled (1);
+
+        for (bool const on : { false, true })
+        {
+            rig.find ("It")->setParameter (VtoPlugin::bypass, on ? 1.0f : 0.0f);
+            auto const sound = rig.render (rig.rate / 10, 1);
+            EXPECT_LT (signals::clickIn (sound), 1e-3) << effects << on;
+            EXPECT_NEAR (sound.back(), on ? with : without, 1e-4) << effects;
+        }
+    }
 }
 
 TEST (EffectGroup, LinksFromInsideAndOutsideSurviveEditsOfANestedGroup)
@@ -156,5 +177,6 @@ TEST (EffectsBus, ReturnsWhatWasSentAlsoFromInsideAFeedbackLoop)
     rig.chain->effects.addPlugin (send);
     rig.chain->rebuildVoices (false, true);
 
+    rig.settled (1); // an edit fades in
     EXPECT_THAT (rig.render (500, 1), testing::Each (testing::FloatNear (1.25f, 1e-5f)));
 }

@@ -247,7 +247,7 @@ TEST (NamedInput, FallsSilentWithASourceThatNoLongerRuns)
         ASSERT_THAT (rig.heardKeys(), testing::ElementsAre (60));
 
         rig.find (bypassed)->setParameter (VtoPlugin::bypass, 0);
-        rig.render (2 * rig.tick);
+        rig.render (rig.rate / 20); // the bypass fades
         EXPECT_EQ (signals::peakOf (rig.render (1000)), 0) << bypassed;
     }
 }
@@ -285,6 +285,71 @@ TEST (Routes, GainsGlideAsTheirSettingsSay)
         rig.render (rig.tick, 1);
         EXPECT_NEAR (rig.render (100, 1).back(), 1 - std::exp (-2 * piAs<double> * 100 / 480), 1e-4);
         EXPECT_EQ (rig.settled (1), 1);
+    }
+}
+
+TEST (Routes, AReaderBeforeItsSourceIsAConstantTimeLate)
+{
+    auto const sound = [] (std::string const& first, std::string const& second, Rig::Samples const& input)
+    {
+        Rig rig ({ group ("Both", first + "," + second) });
+        Rig::Samples whole;
+
+        for (size_t done = 0, block = 1; done < input.size(); done += block, block = block * 7 % 151)
+        {
+            auto const& output =
+                rig.render (signals::slice (input, (int) done, (int) std::min (done + block, input.size())));
+            whole.insert (whole.end(), output.begin(), output.end());
+        }
+        return whole;
+    };
+
+    auto const tone = signals::sine (0.01, 6000, 0.25f), steady = signals::constant (0.5f, 6000);
+    auto const route = sound (namedIn ("In", "Out"), namedOut ("Out"), tone);
+    auto const ducked = sound (follower ("Follower", "Key"), key, steady),
+               duckedAtOnce = sound (key, follower ("Follower", "Key"), steady);
+
+    for (size_t i = 3000; i < 6000; ++i)
+    {
+        ASSERT_NEAR (route[i], tone[i] + tone[i - Rig::tick], 1e-5) << i;
+        ASSERT_NEAR (ducked[i], duckedAtOnce[i - Rig::tick], 1e-5) << i;
+    }
+}
+
+TEST (Routes, EndWithTheNoteThatTheyTap)
+{
+    auto const mute = gain ("Mute", 0, perVoice);
+    const std::pair<std::string, std::string> cases[] {
+        { sendTo ("Send", "Bus", perVoice), bus ("Bus") },
+        { namedOut ("Out", perVoice), namedIn ("In", "Out") },
+        { group ("Group", sendTo ("Send", "Bus"), "", perVoice), bus ("Bus") },
+    };
+
+    for (auto const& [tap, reader] : cases)
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L", "", R"(,"fxs":[)" + tap + "," + mute + "]") + R"(],"fxs":[)"
+                  + reader + "]");
+        rig.press (36);
+        rig.render (1000);
+        rig.release (36);
+        EXPECT_LT (signals::clickIn (rig.render (4800)), 0.02) << tap;
+        EXPECT_EQ (rig.settled (0), 0);
+    }
+}
+
+TEST (Routes, ABusFadesTowardsSilence)
+{
+    Rig rig ({ sendTo ("Send", "Bus"), bus ("Bus", gain ("Return", 0.2f)) });
+    EXPECT_NEAR (rig.settled (1), 1.2, 1e-4);
+
+    for (bool const on : { false, true })
+    {
+        rig.find ("Bus")->setParameter (VtoPlugin::bypass, on ? 1.0f : 0.0f);
+        auto const sound = rig.render (rig.rate / 10, 1);
+        EXPECT_LT (signals::clickIn (sound), 1e-3);
+        EXPECT_LT (signals::peakOf (sound), 1.2001);
+        EXPECT_NEAR (sound.back(), on ? 1.2 : 1, 1e-4);
     }
 }
 
