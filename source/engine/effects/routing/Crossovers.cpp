@@ -3,6 +3,8 @@
 #include "engine/effects/routing/Mixing.h"
 #include "engine/effects/routing/Splitters.h"
 
+#include <array>
+
 namespace Vto
 {
 namespace
@@ -33,6 +35,17 @@ struct CrossoverSettings : Settings
     using Settings::add; // each type has one more, for its filters
 };
 
+/** Precision 0 and 1 take a cubic and a quartic in place of the tangent. */
+float tangent (float x, int64_t precision)
+{
+    auto const w = (float) (piAs<double> * x);
+
+    if (precision == 0)
+        return w / (1 - ((2.7219f * x + 2.5249f) * x + 0.057052f) * x);
+
+    return precision == 1 ? w / ((((-5.42423f * x + 2.01731f) * x - 3.70625f) * x + 0.0268275f) * x + 1) : std::tan (w);
+}
+
 /** Its parameters are the points from low to high, then the solo. */
 class Crossover : public BandedEffect
 {
@@ -58,7 +71,10 @@ public:
 protected:
     int soloedBand() const { return firstOwnParameter + (int) settings.points.size(); }
 
-    /** The filters are a Type::Tree, which is tuned point by point and splits the input into the bands. */
+    /** The tangent of half a frame's angle at a frequency, as exact as the settings ask for. */
+    virtual float tangentOf (float cycles) const = 0;
+
+    /** The filters are a Type::Tree, which splits a frame into the bands. */
     template <class Type>
     struct Voice : BandedEffect::Voice
     {
@@ -67,7 +83,7 @@ protected:
         void handleParameterChange (int index, float) override
         {
             if (index >= firstOwnParameter && index < effect.soloedBand())
-                tune (index - firstOwnParameter);
+                tree.points[index - firstOwnParameter].moveTo (placeOf (index - firstOwnParameter));
         }
 
         void clearState() override
@@ -75,19 +91,25 @@ protected:
             tree = {};
 
             for (int point = 0; point < (int) effect.settings.points.size(); ++point)
-                tune (point);
+                tree.points[point].jumpTo (placeOf (point));
         }
 
-        void tune (int point)
+        void forgetSound() override
+        {
+            BandedEffect::Voice::forgetSound();
+            clearState();
+        }
+
+        float placeOf (int point)
         {
             float const hz = effect.settings.points[(size_t) point].hz.at (paramValue (firstOwnParameter + point));
-            tree.tune (point, hz / effect.getSampleRate(), effect);
+            return effect.tangentOf (std::clamp (hz / effect.getSampleRate(), 0.0001f, 0.49f));
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             frames = std::min (frames, effect.buffers.size);
-            tree.process (StereoAt (in, offset), channelsOf (0), frames);
+            split (StereoAt (in, offset), frames);
 
             auto const solo = (size_t) choose (paramValue (effect.soloedBand()), (int) effect.bands.size() + 1);
             float** sum = nullptr;
@@ -109,6 +131,32 @@ protected:
             return true;
         }
 
+        void split (float** in, int frames)
+        {
+            auto running = tree; // a copy that stays in registers
+            Stereo total;
+
+            for (int i = 0; i < frames; ++i)
+            {
+                for (auto& point : running.points)
+                    point.next();
+
+                size_t band = 0;
+
+                for (Stereo const& part : running.split (Stereo (in[0][i], in[1][i])))
+                {
+                    channelsOf (band)[0][i] = part[0];
+                    channelsOf (band++)[1][i] = part[1];
+                    total += part;
+                }
+            }
+
+            tree = running;
+
+            if (! std::isfinite (total[0] + total[1])) // it would stay in the filters for ever
+                clearState();
+        }
+
         Type& effect;
         typename Type::Tree tree;
     };
@@ -127,16 +175,17 @@ struct Crossover2BandsEffect : Crossover
 
     struct Tree
     {
-        void tune (int, float cycles, Crossover2BandsEffect const& effect)
+        std::array<Stereo, 2> split (Stereo x)
         {
-            splitter.setFrequency (cycles, effect.precision);
+            auto const [low, high] = splitter.split (x, points[0]);
+            return { low, high };
         }
 
-        void process (float** in, float** bands, int frames) { split (splitter, in, bands, bands + 2, frames); }
-
-        TwoBandSplitter splitter;
+        SplitPoint points[1];
+        Splitter splitter;
     };
 
+    float tangentOf (float cycles) const override { return tangent (cycles, precision); }
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice<Crossover2BandsEffect>> (this); }
 
     int64_t precision = 0;
@@ -154,28 +203,28 @@ struct Crossover3BandsEffect : Crossover
 
     struct Tree
     {
-        void tune (int point, float cycles, Crossover3BandsEffect const& effect)
+        std::array<Stereo, 3> split (Stereo x)
         {
-            (point == 0 ? lower : upper).setFrequency (cycles, effect.approximateCutoff);
-
-            if (point == 1)
-                allpass.setFrequency (cycles, effect.approximateCutoff);
+            auto const [low, rest] = lower.split (x, points[0]);
+            auto const [mid, high] = upper.split (rest, points[1]);
+            return { lowsAtUpper.allPass (low, points[1]), mid, high };
         }
 
-        void process (float** in, float** bands, int frames)
-        {
-            float **low = bands, **mid = bands + 2, **high = bands + 4;
-            split (lower, in, low, mid, frames);
-
-            // The low band's phase must turn as the others' does at the upper point, or they would not add up flat.
-            split (allpass, low, low, high, frames);
-            addStereo (high, low, frames);
-
-            split (upper, mid, mid, high, frames);
-        }
-
-        LinkwitzRileySplitter lower, upper, allpass;
+        SplitPoint points[2];
+        Splitter lower, upper;
+        SplitFilter lowsAtUpper; // turns their phase as that of the others, or the bands would not add up flat
     };
+
+    float tangentOf (float cycles) const override
+    {
+        auto const sine = [this] (double turns)
+        {
+            auto const y = (float) (piAs<double> * turns);
+            return approximateCutoff ? y - (1 - y * y / 20) * (y * y * y / 6) : std::sin (y);
+        };
+
+        return sine (cycles) / sine (0.5 - cycles);
+    }
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice<Crossover3BandsEffect>> (this); }
 
@@ -196,22 +245,21 @@ struct Crossover4BandsEffect : Crossover
 
     struct Tree
     {
-        void tune (int point, float cycles, Crossover4BandsEffect const& effect)
+        // Each half turns its phase at the other half's point, too, or the bands would not add up flat.
+        std::array<Stereo, 4> split (Stereo x)
         {
-            splitters[point].setFrequency (cycles, effect.precision);
+            auto const [lows, highs] = middle.split (x, points[1]);
+            auto const [low, mid1] = lower.split (lowsAtUpper.allPass (lows, points[2]), points[0]);
+            auto const [mid2, high] = upper.split (highsAtLower.allPass (highs, points[0]), points[2]);
+            return { low, mid1, mid2, high };
         }
 
-        void process (float** in, float** bands, int frames)
-        {
-            float **low = bands, **mid1 = bands + 2, **mid2 = bands + 4, **high = bands + 6;
-            split (splitters[1], in, low, high, frames);
-            split (splitters[0], low, low, mid1, frames);
-            split (splitters[2], high, mid2, high, frames);
-        }
-
-        TwoBandSplitter splitters[3];
+        SplitPoint points[3];
+        Splitter middle, lower, upper;
+        SplitFilter lowsAtUpper, highsAtLower;
     };
 
+    float tangentOf (float cycles) const override { return tangent (cycles, precision); }
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice<Crossover4BandsEffect>> (this); }
 
     int64_t precision = 0;

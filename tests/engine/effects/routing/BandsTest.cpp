@@ -26,20 +26,20 @@ struct Banded : TypeBench
 TEST (Crossovers, SplitWhereTheyAreSet)
 {
     std::tuple<char const*, char const*, float, char const*, double, double> const cases[] {
-        { "@Crossover2", "{}", 0, "OFF", 3550, -6.02 },
-        { "@Crossover2", "{}", 0.74f, "Low", 3550, -12.02 },
-        { "@Crossover2", "{}", 0.75f, "Hi", 3550, -12.06 },
-        { "@Crossover2", R"({"precision":1})", 1, "Hi", 3550, -12.04 },
-        { "@Crossover2", R"({"precision":2,"maxFreq":1900})", 1, "Hi", 1000, -12.04 },
+        { "@Crossover2", "{}", 0, "OFF", 3550, 0 },
+        { "@Crossover2", "{}", 0.74f, "Low", 3550, -6.02 },
+        { "@Crossover2", "{}", 0.75f, "Hi", 3550, -6.02 },
+        { "@Crossover2", R"({"precision":1})", 1, "Hi", 3550, -6.02 },
+        { "@Crossover2", R"({"precision":2,"maxFreq":1900})", 1, "Hi", 1000, -6.02 },
         { "@Crossover2", R"({"minFreq":0,"maxFreq":0})", 1, "Hi", 30, 0 },
         { "@Crossover", "{}", 0.17f, "Low", 100, -6.02 },
         { "@Crossover", "{}", 0.5f, "Mid", 500, -0.03 },
         { "@Crossover", "{}", 0.84f, "Hi", 2500, -6.02 },
-        { "@Crossover4", "{}", 0, "OFF", 1000, -4.62 },
-        { "@Crossover4", "{}", 0.125f, "Low", 260, -12.3 },
-        { "@Crossover4", "{}", 0.375f, "Mid1", 2100, -12.3 },
-        { "@Crossover4", "{}", 0.625f, "Mid2", 2100, -13.85 },
-        { "@Crossover4", "{}", 0.875f, "Hi", 6000, -13.85 },
+        { "@Crossover4", "{}", 0, "OFF", 1000, 0 },
+        { "@Crossover4", "{}", 0.125f, "Low", 260, -6.02 },
+        { "@Crossover4", "{}", 0.375f, "Mid1", 2100, -6.02 },
+        { "@Crossover4", "{}", 0.625f, "Mid2", 2100, -6.15 },
+        { "@Crossover4", "{}", 0.875f, "Hi", 6000, -6.12 },
     };
 
     for (auto const& [type, settings, solo, text, hz, decibels] : cases)
@@ -51,15 +51,43 @@ TEST (Crossovers, SplitWhereTheyAreSet)
     }
 }
 
-TEST (Crossovers, ThreeBandsAddUpFlat)
+TEST (Crossovers, BandsAddUpFlat)
 {
-    for (auto const* settings : { "{}", R"({"approximateCutoff":true})", R"({"maxLow":9000})" })
+    for (auto const& [type, settings] : { std::pair ("@Crossover", "{}"),
+                                          { "@Crossover", R"({"approximateCutoff":true})" },
+                                          { "@Crossover", R"({"maxLow":9000})" },
+                                          { "@Crossover2", "{}" },
+                                          { "@Crossover4", "{}" } })
     {
-        Banded crossover ("@Crossover", settings);
-        crossover.set (crossover.effect, "Low", 1);
+        Banded crossover (type, settings);
+        crossover.effect.setParameter (Vto::VtoEffect::firstOwnParameter, 1);
 
-        for (double const hz : { 50, 700, 2000, 2500, 9000, 20000 })
-            EXPECT_NEAR (crossover.decibelsAt (hz), 0, 0.005) << settings << hz;
+        for (double const hz : { 50, 500, 700, 2000, 2500, 7000, 20000 })
+            EXPECT_NEAR (crossover.decibelsAt (hz), 0, 0.005) << type << settings << hz;
+    }
+}
+
+TEST (Crossovers, StayCalmWhenTheirFrequencyJumps)
+{
+    for (auto const* type : { "@Crossover2", "@Crossover", "@Crossover4" })
+    {
+        for (double const hz : { 60, 300, 2000 })
+        {
+            Banded crossover (type);
+            auto const tone = sine (hz / 44100, 60000, 0.25f);
+            auto const points = crossover.effect.getNumParameters() - 1;
+            float loudest = 0;
+
+            for (int from = 0, length = 441; from + length < 60000; from += length, length = length * 7 % 4409)
+            {
+                for (int point = Vto::VtoEffect::firstOwnParameter; point < points; ++point)
+                    crossover.effect.setParameter (point, (float) (length % 2));
+
+                loudest = std::max (loudest, peakOf (crossover.render (slice (tone, from, from + length))));
+            }
+
+            EXPECT_LT (toDecibels (loudest / 0.25), 3) << type << hz;
+        }
     }
 }
 
