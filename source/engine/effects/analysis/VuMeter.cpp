@@ -1,4 +1,4 @@
-// "@FXVU": the peak levels of its input, for a meter and for modulators. It measures only while a meter shows it.
+// "@FXVU": the peak levels of its input, for a meter and for modulators.
 #include "engine/effects/analysis/Listening.h"
 #include "engine/framework/Displays.h"
 #include "engine/plugins/Links.h"
@@ -30,6 +30,7 @@ public:
     {
         useSettings (settings);
         addParameter (firstOwnParameter, "Unused");
+        meter.addUser(); // the modulators, which follow it whether or not it is shown
     }
 
     Ostrak::VuMeterProvider* getVuMeterProvider() override { return &meter; }

@@ -97,7 +97,7 @@ TEST (ZeroCrossingExtractor, JudgesAPieceByItsOwnFirstSample)
     EXPECT_EQ (publishedBy (effect)[0], 1);
 }
 
-TEST (VuMeter, MeasuresOnlyWhileItIsShown)
+TEST (VuMeter, PublishesTheSameWhetherOrNotItIsShown)
 {
     TypeBench bench;
     auto& effect = bench.add ("@FXVU", R"({"dbMode":true,"dbMin":-40})");
@@ -109,13 +109,12 @@ TEST (VuMeter, MeasuresOnlyWhileItIsShown)
         return publishedBy (effect);
     };
 
-    EXPECT_THAT (publishedFor (1, 1), isNear ({ 0, 0, 0 }));
-    meter.addUser();
     EXPECT_THAT (publishedFor (0.1f, -2), isNear ({ 0.1f, 1, 1 }));
+    meter.addUser();
     EXPECT_NEAR (meter.getLevel (0), 0.5f, 1e-4);
     EXPECT_THAT (publishedFor (0, 0), isNear ({ 0.099f, 1, 1 }));
     meter.removeUser();
-    EXPECT_THAT (publishedFor (1, 1), isNear ({ 0, 0, 0 }));
+    EXPECT_THAT (publishedFor (0, 0), isNear ({ 0.09801f, 1, 1 }));
 }
 
 TEST (PitchDetection, PublishesTheNoteOfEachFullBlockAndKeepsItThroughSilence)
