@@ -1,6 +1,7 @@
 // "@COMB" and "@Allpass": a loop around a delay of one period of the cutoff, with room for a hosted effect.
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/NoteCutoff.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/framework/Finite.h"
 #include "engine/plugins/Effect.h"
 
@@ -85,6 +86,8 @@ public:
         {
             if (index == cutoff)
                 period.setTarget (filter.periodAt (value));
+            else if (index == feedback)
+                gainGlide.set (2 * value - 1);
         }
 
         // The comb begins where its modulation stands; the allpass glides there.
@@ -102,18 +105,27 @@ public:
             left.clear();
             right.clear();
             lastEcho = 0;
+            gainGlide.settle();
             period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate());
             period.snap();
         }
 
-        // What is fed back is the echo of the frame before. The comb sounds at its pitch because its lines are read one
-        // sample sooner; the allpass has no pitch, and its loop is one longer than the period.
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const gain = 2 * paramValue (feedback) - 1, rightExtra = filter.spreadAt (paramValue (spread));
+            int position = 0; // of the hosted effect in the piece
+            gainGlide.duringPiece (offset, frames,
+                                   [&] (float gain, int from, int count)
+                                   { render (in, out, from, count, gain, position); });
+            return true;
+        }
+
+        // What is fed back is the echo of the frame before. The comb sounds at its pitch because its lines are read one
+        // sample sooner; the allpass has no pitch, and its loop is one longer than the period.
+        void render (float** in, float** out, int offset, int frames, float gain, int& position)
+        {
+            float const rightExtra = filter.spreadAt (paramValue (spread));
             Smoother::Block delay (period);
             Stereo echo = lastEcho;
-            int position = 0;
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
@@ -133,7 +145,6 @@ public:
                        });
 
             lastEcho = echo;
-            return true;
         }
 
         Stereo hosted (Stereo frame, int position)
@@ -145,6 +156,7 @@ public:
         LoopFilter& filter;
         DelayLine left, right;
         Smoother period;
+        Gliding<float> gainGlide;
         Stereo lastEcho;
     };
 

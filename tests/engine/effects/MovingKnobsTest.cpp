@@ -30,6 +30,8 @@ TEST (MovingKnobs, DoNotClick)
         { { "@Limiter" }, { "PreGain", "PostGain" } },
         { { "@NLLimiter" }, { "PreGain", "PostGain" } },
         { { "@QRDRV" }, { "Drive" } },
+        { { "@QRLMT" }, { "Threshold" } },
+        { { "@Allpass" }, { "Feedback" } },
         { { "@Chorus" }, { "Intensity" } },
         { { "@SineShaper" }, { "Offset" } },
         { { "@Waveguide" }, { "Pitch" } },

@@ -82,6 +82,8 @@ private:
     float largest = 0; // of the present run
 };
 
+float magnitudeOf (Stereo x, float least) { return std::max ({ least, std::abs (x[0]), std::abs (x[1]) }); }
+
 class PeakLimiterEffect : public VtoEffect
 {
 public:
@@ -123,7 +125,7 @@ public:
         void handleParameterChange (int index, float) override
         {
             if (index == attack)
-                lookAhead.set (effect.lookAheadAt (paramValue (attack)));
+                lookAhead.set (std::max (effect.lookAheadAt (paramValue (attack)), 1));
 
             if (index >= attack)
                 update();
@@ -146,7 +148,7 @@ public:
         void clearState() override
         {
             update();
-            lookAhead.set (effect.lookAheadAt (paramValue (attack)));
+            lookAhead.set (std::max (effect.lookAheadAt (paramValue (attack)), 1));
             lookAhead.settle (effect.getSampleRate());
             ceilingGlide.settle();
             line.clear();
@@ -158,8 +160,6 @@ public:
             level = 1;
             peaks.restart (lookAhead.present(), [] (int) { return 1.0f; });
         }
-
-        float magnitudeOf (Stereo x) const { return std::max ({ ceiling, std::abs (x[0]), std::abs (x[1]) }); }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
@@ -184,20 +184,26 @@ public:
             float const highestGain = std::max (ceiling, 1.0f);
 
             // A peak is held until it comes out.
-            if (int const length = std::max (lookAhead.present(), 1); length != peaks.getLength())
-                peaks.restart (length, [&] (int i) { return magnitudeOf (line.at (length - 1 - i)); });
+            if (int const length = lookAhead.present(); length != peaks.getLength())
+                peaks.restart (length, [&] (int i) { return magnitudeOf (line.at (length - 1 - i), ceiling); });
+
+            // Copies, which the output cannot touch.
+            float const top = ceiling, rise = attackDecay, fall = releaseDecay;
+            float now = level;
 
             mixFrames (in, out, offset, frames, paramValue (dryWet),
                        [&] (Stereo x)
                        {
-                           float const peak = peaks.next (magnitudeOf (x)), levelBefore = level;
-                           level = peak + (level - peak) * (peak > level ? attackDecay : releaseDecay);
+                           float const peak = peaks.next (magnitudeOf (x, top));
+                           float const before = std::exchange (now, peak + (now - peak) * (peak > now ? rise : fall));
 
                            delayed.nextFrame();
-                           Stereo const late = delayed ([&] (int delay) { return line.at (delay - 1); });
+                           Stereo const late = delayed ([&] (int delay) { return line.within (delay - 1); });
                            line.write (x);
-                           return late * std::min (highestGain, ceiling / std::max (level, levelBefore));
+                           return late * std::min (highestGain, top / std::max (now, before));
                        });
+
+            level = now;
         }
 
         PeakLimiterEffect& effect;

@@ -1,4 +1,5 @@
 // "@QRLMT": a peak limiter without look-ahead, steered by the mean of both channels.
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -59,19 +60,26 @@ public:
             else if (index == release)
                 detector.fall = stepFor (releaseAt (value));
             else if (index == threshold)
-                ceiling = decibelsToRatio (thresholdAt (value));
+                ceilingGlide.set (decibelsToRatio (thresholdAt (value)));
         }
+
+        void clearState() override { ceilingGlide.settle(); }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x)
-                       { return x * (ceiling / std::max (ceiling, detector.process ((x[0] + x[1]) / 2))); });
+            ceilingGlide.duringPiece (
+                offset, frames,
+                [&] (float ceiling, int from, int count)
+                {
+                    mixFrames (in, out, from, count, paramValue (dryWet),
+                               [&] (Stereo x)
+                               { return x * (ceiling / std::max (ceiling, detector.process ((x[0] + x[1]) / 2))); });
+                });
             return true;
         }
 
         LinPeakDetector detector; // goes on from one start to the next
-        float ceiling = 1;
+        Gliding<float> ceilingGlide;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
