@@ -5,6 +5,7 @@ find_package(PkgConfig REQUIRED)
 
 # Debian's JUCE comes without its own copies of these.
 pkg_check_modules(JUCE_SYSTEM_LIBRARIES REQUIRED IMPORTED_TARGET libpng zlib)
+set_target_properties(pkgconfig_JUCE_IMG_LINUX_DEPS PROPERTIES INTERFACE_LINK_LIBRARIES "") # with the shared libjpeg
 
 add_library(juce_once STATIC)
 target_compile_options(juce_once PRIVATE -w -fno-sanitize=undefined) # its own code is not ours to check
