@@ -26,9 +26,14 @@ public:
             frames[indexOf (end)] = rest;
 
         frames[indexOf (at)] = frame;
-        end = at + 1;
+        end = std::max (end, at + 1);
         ++numWritten;
     }
+
+    /** To what others have written of the same frame. */
+    void add (int64_t to, Frame const& frame) { write (to, reaches (to) ? at (to) + frame : frame); }
+
+    bool reaches (int64_t frame) const { return frame < end; }
 
     Frame at (int64_t frame) const { return frame >= 0 && frame < end ? frames[indexOf (frame)] : rest; }
 

@@ -12,65 +12,76 @@ namespace Vto
 namespace
 {
 
-struct RoutedFrame
-{
-    Stereo sound;
-    float noteGain = 1; // outside the note
-};
-
 class NamedOutputEffect : public VtoEffect
 {
 public:
     NamedOutputEffect (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
-        : VtoEffect (instrument, name, info)
+        : VtoEffect (instrument, name, info), outside (getControlRate())
     {
     }
 
     struct Voice : VtoVoice
     {
-        explicit Voice (NamedOutputEffect* e) : VtoVoice (e), tap (e->getControlRate()) {}
+        explicit Voice (NamedOutputEffect* e) : VtoVoice (e), effect (*e), inside (e->getControlRate()) {}
 
-        void clearState() override { tap.clear(); }
+        void clearState() override
+        {
+            inside.clear();
+            share.start (1, 0);
+        }
 
         // A reader that runs first closes a loop, so only sound is kept.
         bool process (float** in, float** out, int offset, int frames) override
         {
+            constexpr float fadeSeconds = 0.005f;
+
+            if (float const heard = manager->getLastActiveVoice() == this ? 1 : 0; heard != share.target)
+                share.start (heard, (int) (effect.getSampleRate() * fadeSeconds));
+
             forEachFrame (in, out, offset, frames,
-                          [&, i = 0, first = getPlugin()->getFrame()] (Stereo x) mutable
+                          [&, i = 0, frame = effect.getFrame()] (Stereo x) mutable
                           {
-                              tap.write (first + i, { each (x, Ostrak::soundOrZero), noteGainAt (i) });
-                              ++i;
+                              Stereo const sound = each (x, Ostrak::soundOrZero);
+                              inside.write (frame, sound);
+                              effect.outside.add (frame++, sound * (noteGainAt (i++) * share.next()));
                               return x;
                           });
             return true;
         }
 
-        Tap<RoutedFrame> tap;
+        NamedOutputEffect& effect;
+        Tap<Stereo> inside; // for readers in the same note
+        LinearRamp share;   // of what is heard outside
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
-    bool isInNoteOf (VtoVoice& reader) const
+    /** Where both ends run per voice, that of the reader's note, null for none; else what the newest note sounds like.
+        Good for one piece. */
+    Tap<Stereo> const* findTapFor (VtoVoice& reader)
     {
-        return processingLevel == 0 && reader.getPlugin()->processingLevel == 0;
-    }
-
-    /** Where both ends run per voice, that of the reader's note; else the newest. Null for none; good for one piece. */
-    Voice* findVoiceFor (VtoVoice& reader)
-    {
-        if (isInNoteOf (reader))
+        if (processingLevel == 0 && reader.getPlugin()->processingLevel == 0)
         {
             Ostrak::IVoice* note = &reader;
 
             while (note->parent != nullptr)
                 note = note->parent;
 
-            return static_cast<Voice*> (static_cast<VtoVoice*> (note)->findVoiceOfPlugin (serialNumber));
+            auto* voice = static_cast<VtoVoice*> (note)->findVoiceOfPlugin (serialNumber);
+            return voice != nullptr ? &static_cast<Voice*> (voice)->inside : nullptr;
         }
 
-        auto const manager = voices.read();
-        return manager ? static_cast<Voice*> (manager->getLastActiveVoice()) : nullptr;
+        return &outside;
     }
+
+    bool hasActiveVoice() const
+    {
+        auto const manager = voices.read();
+        return manager && manager->getLastActiveVoice() != nullptr;
+    }
+
+private:
+    Tap<Stereo> outside;
 };
 
 /** What a reader listens to: a named output, and one of its tap points. */
@@ -102,22 +113,14 @@ class RoutedPiece
 {
 public:
     RoutedPiece() = default;
-    RoutedPiece (Tap<RoutedFrame> const& tap, int64_t first, bool inNote) : tap (&tap), frame (first), inNote (inNote)
-    {
-    }
+    RoutedPiece (Tap<Stereo> const& tap, int64_t first) : tap (&tap), frame (first) {}
 
     explicit operator bool() const { return tap != nullptr; }
-
-    Stereo next()
-    {
-        auto const routed = tap->at (frame++);
-        return inNote ? routed.sound : routed.sound * routed.noteGain;
-    }
+    Stereo next() { return tap->at (frame++); }
 
 private:
-    Tap<RoutedFrame> const* tap = nullptr;
+    Tap<Stereo> const* tap = nullptr;
     int64_t frame = 0;
-    bool inNote = false;
 };
 
 /** One voice's end of a route. It keeps no pointer from piece to piece, so the other end may go at any time. */
@@ -128,17 +131,18 @@ public:
     RoutedPiece listen (Source const& source, VtoPlugin::VtoVoice& reader, int frames)
     {
         auto* output = source.output.get();
-        auto* voice = output != nullptr && source.tap == 0 ? output->findVoiceFor (reader) : nullptr;
+        auto* tap = output != nullptr && source.tap == 0 ? output->findTapFor (reader) : nullptr;
 
-        if (voice == nullptr)
+        if (tap == nullptr)
             return {};
 
-        return { voice->tap, position.locate (voice->tap, reader.getPlugin()->getFrame(), frames),
-                 output->isInNoteOf (reader) };
+        // The last piece of a note is still to be heard when its voice has ended.
+        auto const first = position.locate (*tap, reader.getPlugin()->getFrame(), frames);
+        return output->hasActiveVoice() || tap->reaches (first) ? RoutedPiece (*tap, first) : RoutedPiece();
     }
 
 private:
-    TapReader<RoutedFrame> position;
+    TapReader<Stereo> position;
 };
 
 /** Looks its sources up whenever one of them may have appeared. */

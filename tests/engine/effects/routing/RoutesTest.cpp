@@ -330,10 +330,17 @@ TEST (Routes, EndWithTheNoteThatTheyTap)
         InstrumentRig rig;
         rig.load (R"("layers":[)" + sineLayer ("L", "", R"(,"fxs":[)" + tap + "," + mute + "]") + R"(],"fxs":[)"
                   + reader + "]");
-        rig.press (36);
-        rig.render (1000);
-        rig.release (36);
-        EXPECT_LT (signals::clickIn (rig.render (4800)), 0.02) << tap;
+        for (int const key : { 36, 31 })
+        {
+            rig.press (key);
+            EXPECT_LT (signals::clickIn (rig.render (1000)), 0.02) << tap << key;
+        }
+
+        for (int const key : { 31, 36 })
+        {
+            rig.release (key);
+            EXPECT_LT (signals::clickIn (rig.render (4800)), 0.02) << tap << key;
+        }
         EXPECT_EQ (rig.settled (0), 0);
     }
 }
