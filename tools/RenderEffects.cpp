@@ -182,10 +182,14 @@ void describe (const std::string& id)
         fmt::print ("{:>3}  {:<32}{:<12.5g}{}\n", i, plugin.getParameterName (i), plugin.getParameter (i),
                     plugin.getParameterDisplay (i, plugin.getParameter (i)));
 
-    const auto common = stateOf ("@Gain"); // which has none of its own
-    for (const auto& [key, value] : stateOf (id))
-        if (common.count (key) == 0)
-            fmt::print ("\n\"{}\": {}\n", key, value.serialize (true));
+    auto members = stateOf (id);
+    for (const auto* plain : { "@Gain", "@4SINE" }) // which have none of their own but settings
+        for (const auto& [key, value] : stateOf (plain))
+            if (key != "pluginSettings")
+                members.erase (key);
+
+    if (! members.empty())
+        fmt::print ("\n{}", picojson::value (members).serialize (true));
 }
 } // namespace
 
