@@ -68,6 +68,16 @@ Layer* Instrument::addLayer()
     auto* layer = layers.createPlugin ({}, {});
     layer->rebuildVoices (false, false);
     layers.addPlugin (layer);
+
+    for (auto* modulator : modulators.members())
+    {
+        if (runsPerVoice (*modulator)) // and needs voices for the notes of one more layer
+        {
+            modulator->recreateVoiceManager();
+            modulator->finishLoading (1);
+        }
+    }
+
     return layer;
 }
 
@@ -76,6 +86,10 @@ void Instrument::memberAdded (VtoPlugin& member)
     member.setProcessingLevel (1);
     member.setInstrument (this);
     member.rebuildVoices (true, true);
+
+    for (auto* layer : layers.members())
+        layer->forEachVoice ([] (VtoPlugin::VtoVoice& voice) { voice.prepare(); });
+
     notifyChanged (false);
 }
 

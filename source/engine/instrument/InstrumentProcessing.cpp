@@ -264,9 +264,11 @@ void Instrument::dispatchMidiEvent (uint8_t const* bytes)
         if (! message.isNoteOn() || roleOf (*layer) == LayerRole::playing)
             layer->processMidiEvent (Bytes (original).data());
 
+    bool const isNote = message.isNoteOn() || message.isNoteOff();
+
     auto send = [&] (VtoPlugin& member)
     {
-        if (hears (member, message))
+        if (hears (member, message) && ! (isNote && runsPerVoice (member))) // whose voices the notes start and end
             member.processMidiEvent (Bytes (original).data());
     };
 

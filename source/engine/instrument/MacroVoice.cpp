@@ -23,11 +23,10 @@ bool isConnected (Ostrak::ModulationSource& source, Ostrak::ModulationTarget& ta
     return false;
 }
 
-template <class Kind, class Voice>
-void makeRoom (Rack<Kind>* rack, std::vector<Voice*>& children)
+template <class Kind>
+size_t sizeOf (Rack<Kind>* rack)
 {
-    if (rack != nullptr)
-        children.reserve (rack->members().size());
+    return rack != nullptr ? rack->members().size() : 0;
 }
 
 template <class Voice>
@@ -47,9 +46,9 @@ MacroVoice::MacroVoice (VtoPlugin* owner, Rack<VtoOsc>* oscillators, Rack<VtoEff
 
 void MacroVoice::prepare()
 {
-    makeRoom (oscillators, oscillatorVoices);
-    makeRoom (effects, effectVoices);
-    makeRoom (modulators, modulatorVoices);
+    oscillatorVoices.reserve (sizeOf (oscillators));
+    effectVoices.reserve (sizeOf (effects));
+    modulatorVoices.reserve (sizeOf (modulators) + sizeOf (instrumentModulators));
 }
 
 Layer* MacroVoice::getLayer() { return dynamic_cast<Layer*> (getPlugin()->layer); }
@@ -57,6 +56,13 @@ Layer* MacroVoice::getLayer() { return dynamic_cast<Layer*> (getPlugin()->layer)
 void MacroVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
 {
     VtoVoice::noteOn (channel, key, velocity);
+
+    modulatorVoices.clear();
+    oscillatorVoices.clear();
+    effectVoices.clear();
+
+    if (getLayer() == plugin) // a note, which owns what stands around the layer for each note, too
+        startChildren (instrumentModulators, modulatorVoices);
 
     startChildren (modulators, modulatorVoices);
     startChildren (oscillators, oscillatorVoices);
@@ -78,8 +84,6 @@ void MacroVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
 template <class Kind, class Voice>
 void MacroVoice::startChildren (Rack<Kind>* rack, std::vector<Voice*>& children)
 {
-    children.clear();
-
     if (rack == nullptr)
         return;
 
@@ -112,9 +116,20 @@ void MacroVoice::connectGlobalModulators (Rack<VtoModulator>* rack)
         return;
 
     for (auto* modulator : rack->members())
-        if (modulator->processingLevel != 0 || rack == instrumentModulators)
-            if (auto* voice = runningVoiceOf (*modulator))
+        if (auto* voice = runningVoiceOf (*modulator))
+            if (modulator->processingLevel != 0 || (rack == instrumentModulators && isOfSameNote (*voice)))
                 connectLinks (*static_cast<VtoModulator::ModulatorVoice*> (voice));
+}
+
+// A group in a note is moved by what the note has started before it.
+bool MacroVoice::isOfSameNote (Ostrak::IVoice const& voice) const
+{
+    Ostrak::IVoice const* note = this;
+
+    while (note->parent != nullptr)
+        note = note->parent;
+
+    return voice.parent == note;
 }
 
 void MacroVoice::connectLinks (VtoModulator::ModulatorVoice& source)

@@ -13,8 +13,9 @@ class Layer;
 
 /** A voice that plays one voice of each plug-in in its owner's racks.
 
-    Its children are the members that run per voice, or all members when the owner itself is global. The other
-    modulators around it, those of the layer and of the instrument included, only get their links connected.
+    Its children are the members that run per voice, or all members when the owner itself is global. A note also has its
+    own voice of each modulator in the instrument's rack that runs per voice. The other modulators around it, those of
+    the layer and of the instrument included, only get their links connected.
     Children belong to the voice managers of their own plug-ins and go back there when this voice ends.
 */
 class MacroVoice : public VtoPlugin::VtoVoice
@@ -77,6 +78,7 @@ private:
     template <class Kind, class Voice>
     void startChildren (Rack<Kind>* rack, std::vector<Voice*>& children);
     void connectGlobalModulators (Rack<VtoModulator>* rack);
+    bool isOfSameNote (Ostrak::IVoice const& voice) const;
     void connectLinks (VtoModulator::ModulatorVoice& source);
 
     Rack<VtoOsc>* oscillators;

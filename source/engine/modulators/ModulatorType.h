@@ -1,7 +1,7 @@
 // What the modulator types have in common above their base: named outputs, and voices that know their type.
 #pragma once
 
-#include "engine/plugins/Modulator.h"
+#include "engine/plugins/Layer.h"
 #include "engine/plugins/Tempo.h"
 
 namespace Vto
@@ -23,6 +23,16 @@ public:
     std::string getOutputName (int output) override
     {
         return (size_t) output < outputNames.size() ? outputNames[(size_t) output] : "";
+    }
+
+    /** The notes of all layers share the modulators in the instrument's own rack. */
+    int64_t getMaxVoices() const
+    {
+        auto const isLayer = [] (auto const& entry) { return dynamic_cast<VtoLayer*> (entry.second) != nullptr; };
+        auto const& all = instrument->plugins.items;
+        bool const isShared = layer == nullptr && parentPlugin == nullptr;
+        auto const numLayers = isShared ? std::count_if (all.begin(), all.end(), isLayer) : 1;
+        return VtoModulator::getMaxVoices() * std::max<int64_t> (numLayers, 1);
     }
 
     float ticksPerSecond() { return getSampleRate() * getInverseControlRate(); }

@@ -295,3 +295,36 @@ TEST (Notes, PedalsAndWheelsMovedDuringAHoldStandWhereThePlayerHasThem)
     rig.release (e);
     EXPECT_NEAR (rig.heardKey(), e + 12, 0.01);
 }
+
+TEST (Notes, EachHasItsOwnValueOfTheInstrumentsModulators)
+{
+    InstrumentRig rig (R"({"maxPolyphony":2,"voiceManagerPolyphonyScaling":2})");
+    std::string layers, links;
+
+    for (std::string const uid : { "A", "B", "C" })
+    {
+        layers += (layers.empty() ? "" : ",") + sineLayer (uid, R"("polyphony":2)");
+        links += (links.empty() ? "" : ",") + linkTo (uid + "Osc", VtoOsc::level);
+    }
+
+    rig.load (R"("layers":[)" + layers + R"(],"mods":[)"
+              + stateOf ("nVel", "V", R"(,"links":[)" + links + "]" + perVoice) + "]");
+
+    auto const levelOf = [&rig] (int key) { return rig.amplitudeAt (rig.hzOfKey ((float) key)); };
+    auto const numVoices = [&rig] { return rig.find ("V")->voices.read()->getNumActiveVoices(); };
+
+    for (int phrase = 0; phrase < 10; ++phrase)
+    {
+        rig.send (0x90, c, 127);
+        rig.send (0x90, 67, 32);
+        rig.render (rig.rate / 50);
+        rig.render (rig.rate / 4);
+        EXPECT_NEAR (levelOf (67) / levelOf (c), 32.0 / 127, 0.01) << phrase;
+        EXPECT_EQ (numVoices(), 6u);
+
+        rig.release (c);
+        rig.release (67);
+        rig.render (rig.rate / 10);
+        EXPECT_EQ (numVoices(), 0u);
+    }
+}
