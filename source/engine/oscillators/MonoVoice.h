@@ -30,14 +30,23 @@ protected:
     [[gnu::flatten]] void addSamples (float** out, int offset, int frames, F next)
     {
         float *left = out[0] + offset, *right = out[1] + offset;
+        auto& gains = outputGains();
 
-        outputGains().forEachFrame (frames,
-                                    [&] (int i, Stereo gain)
-                                    {
-                                        float const sample = next();
-                                        left[i] += gain[0] * sample;
-                                        right[i] += gain[1] * sample;
-                                    });
+        auto const add = [&] (int i, Stereo gain)
+        {
+            float const sample = next();
+            left[i] += gain[0] * sample;
+            right[i] += gain[1] * sample;
+        };
+
+        if (gains.remaining > 0)
+            return gains.forEachFrame (frames, add);
+
+        // At rest, the gains are constants to the compiler: the cheapest waves feel the difference.
+        Stereo const steady = gains.value;
+
+        for (int i = 0; i < frames; ++i)
+            add (i, steady);
     }
 
     /** The same with next (wave). The loop works on a copy, which stays in registers. */
