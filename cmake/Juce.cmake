@@ -44,6 +44,46 @@ function(spindra_mend_juce_file path)
     configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${path} COPYONLY) # touched only when it differs
 endfunction()
 
+# On Linux each click gives the keyboard to the editor. A key that no control uses is the host's, as are those of its
+# transport: it goes on to the next window outside that takes keys, unless it was sent from there.
+spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
+    "peer->handleKeyPress (keyCode, unicodeChar);" "{
+        auto window = peer->getParentWindow();
+        if (peer->handleKeyPress (keyCode, unicodeChar) || keyEvent.send_event)
+            return;
+
+        auto* x11 = X11Symbols::getInstance();
+        XWindowSystemUtilities::ScopedXLock lock;
+        XWindowAttributes attributes;
+        while (window != 0 && x11->xGetWindowAttributes (display, window, &attributes) != 0)
+        {
+            if ((attributes.all_event_masks & KeyPressMask) != 0)
+            {
+                XEvent event;
+                event.xkey = keyEvent;
+                event.xkey.window = window;
+                x11->xSendEvent (display, window, False, KeyPressMask, &event);
+                event.type = KeyRelease;
+                x11->xSendEvent (display, window, False, KeyReleaseMask, &event);
+                x11->xFlush (display);
+                return;
+            }
+
+            ::Window root, *children = nullptr;
+            uint32 numChildren;
+            x11->xQueryTree (display, window, &root, &window, &children, &numChildren);
+            makeXFreePtr (children);
+        }
+    }")
+
+# The copy of a module's main file takes the mended file beside it, and the others from the module's folder.
+set(main_file juce_gui_basics/juce_gui_basics.cpp)
+configure_file(${JUCE_MODULES_DIR}/${main_file} mended/${main_file} COPYONLY)
+get_target_property(sources juce_once SOURCES)
+list(TRANSFORM sources REPLACE "^${JUCE_MODULES_DIR}/${main_file}$" "${CMAKE_BINARY_DIR}/mended/${main_file}")
+set_target_properties(juce_once PROPERTIES SOURCES "${sources}")
+target_include_directories(juce_once PRIVATE ${JUCE_MODULES_DIR}/juce_gui_basics)
+
 # The target gets JUCE 7.0.5's VST3 wrapper without four of its faults.
 function(spindra_mend_vst3_wrapper target)
     # It copies a vector in every block, an allocation on the audio thread. And it is silent when it gets more channels
