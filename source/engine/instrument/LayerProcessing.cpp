@@ -91,7 +91,7 @@ void Layer::wakeUp()
 
     for (auto* effect : effects.members())
         if (runsOnce (*effect))
-            effect->clearAllVoices();
+            effect->forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
 
     for (auto* player : midiPlayers.members())
         player->suspend();
