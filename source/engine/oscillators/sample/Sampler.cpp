@@ -130,22 +130,28 @@ private:
         bool const isFading = fadeIn.remaining > 0 || share.remaining > 0 || share.value != 1;
         sound.share.advance (frames);
 
-        return sound.player.render (
-            frames, owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade,
-            owner.instrument->rendersOffline,
-            [&, left = out[0], right = out[1]] (int i, Stereo frame)
-            {
-                frame *= gain += step;
+        auto const loopFade =
+            owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade;
 
-                if (isFading)
-                {
-                    frame *= fadeIn.value * share.next();
-                    fadeIn.next();
-                }
+        auto const render = [&] (auto nextFade)
+        {
+            return sound.player.render (frames, loopFade, owner.instrument->rendersOffline,
+                                        [&, left = out[0], right = out[1]] (int i, Stereo frame)
+                                        {
+                                            frame *= (gain += step) * nextFade();
+                                            left[i] += frame[0];
+                                            right[i] += frame[1];
+                                        });
+        };
 
-                left[i] += frame[0];
-                right[i] += frame[1];
-            });
+        auto const nextFade = [&]
+        {
+            float const now = fadeIn.value * share.next();
+            fadeIn.next();
+            return now;
+        };
+
+        return isFading ? render (nextFade) : render ([] { return 1.0f; });
     }
 
     // The map holds the data for as long as it is used, so nothing is freed here.

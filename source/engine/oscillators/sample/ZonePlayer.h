@@ -127,16 +127,18 @@ private:
     template <class FrameAt, class Output>
     int playUpTo (int64_t available, int from, int frames, FrameAt const& frameAt, Output const& output)
     {
+        double const last = (double) (available - 1), increment = reader.increment;
+        double position = reader.position;
         int i = from;
 
-        for (; i < frames && reader.position < (double) (available - 1); ++i)
+        for (; i < frames && position < last; ++i, position += increment)
         {
-            auto const whole = (int64_t) reader.position;
+            auto const whole = (int64_t) position;
             Stereo const here = frameAt (whole);
-            output (i, here + (frameAt (whole + 1) - here) * (float) (reader.position - (double) whole));
-            reader.position += reader.increment;
+            output (i, here + (frameAt (whole + 1) - here) * (float) (position - (double) whole));
         }
 
+        reader.position = position;
         return i;
     }
 

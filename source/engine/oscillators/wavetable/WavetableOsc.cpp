@@ -343,8 +343,8 @@ public:
 private:
     static constexpr int noRow = -1;
 
-    /** The key chooses the band-limited table when the row is bound, and bends do not change it. After a legato leap the
-        row fades over into the new key's. */
+    /** The key chooses the band-limited table when the row is bound, and bends do not change it. After a legato leap,
+        the row fades over into the new key's. */
     struct Binding
     {
         RowPlayer player;
