@@ -1,6 +1,7 @@
 // What holds for every type, at each processing level that it supports.
 #include "engine/TypeBench.h"
 #include "engine/framework/Finite.h"
+#include "engine/framework/Singletons.h"
 #include "support/RealtimeProbe.h"
 #include "synthfx/dsp/Generators.h"
 #include "tools/support/TypeRig.h"
