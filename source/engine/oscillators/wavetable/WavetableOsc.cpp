@@ -250,6 +250,7 @@ public:
             binding->player.glideCoefficient = std::exp (-2 * pi / (pitchGlideSeconds * rate));
 
         levelsChanged = true; // the gain boost may be another
+        levelRamp = 0;
     }
 
     void startAsGlobalVoice() override
@@ -366,8 +367,9 @@ private:
             float left, right;
             computeOutputGains (left, right);
             auto const volumes = lanesFrom (firstVolume) * (1.0f / numLanes);
-            controls.leftLevels.setTarget (left * leftPans * volumes, owner.getControlRate());
-            controls.rightLevels.setTarget (right * rightPans * volumes, owner.getControlRate());
+            controls.leftLevels.setTarget (left * leftPans * volumes, levelRamp);
+            controls.rightLevels.setTarget (right * rightPans * volumes, levelRamp);
+            levelRamp = owner.getControlRate();
         }
 
         if (std::exchange (phasesChanged, false))
@@ -467,6 +469,7 @@ private:
     float cycles = 1, inverseOversampling = 1; // cycles for each step of the oversampled rate
     float crossfadeStep = 0;
     int requestedRow = 0, crossfadeRemaining = 0;
+    int levelRamp = 0; // frames; a note's first level has none
     uint32_t adoptedSerial = 0;
     bool levelsChanged = true, phasesChanged = true;
 };
