@@ -95,10 +95,10 @@ void VtoPlugin::setFeedbackPlugin (VtoPlugin* effect)
 
     if (effect != nullptr)
     {
+        effect->start(); // before anyone hears of it: the instrument clears the buffers of a bus from then on
         effect->setLayer (layer);
         effect->setInstrument (instrument);
         effect->parentPlugin = this;
-        effect->start();
         effect->setProcessingLevel (processingLevel);
         effect->rebuildVoices (true, true);
     }

@@ -417,4 +417,22 @@ TEST (RoutesThreads, OneRendersWhileAnotherEditsBothEnds)
     rig.instrument.clear (false);
     EXPECT_EQ (rig.instrument.plugins.items.size(), 1u);
 }
+
+// The rendering thread clears the inputs of every bus that it has heard of.
+TEST (Routes, ABusIsAnnouncedWithItsBuffersAlsoInsideAnotherEffect)
+{
+    Rig rig ({ bus ("Bus"), stateOf ("@Delay", "Host") });
+    std::vector<int> sizes;
+    picoevents::ScopedCallbacksHolder listener;
+    listener.add (rig.instrument.events->pluginAdded,
+                  [&sizes] (VtoPlugin* plugin)
+                  {
+                      if (auto* added = dynamic_cast<EffectsBus*> (plugin))
+                          sizes.push_back (added->inputs.size);
+                  });
+
+    ASSERT_NE (rig.find ("Host")->addEffect ("@FxBus", {}), nullptr);
+    rig.find ("Bus")->clone();
+    EXPECT_THAT (sizes, testing::AllOf (testing::SizeIs (testing::Ge (2)), testing::Each (rig.tick)));
+}
 } // namespace
