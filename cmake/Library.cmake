@@ -26,6 +26,10 @@ function(spindra_library name folder)
     endif()
     if(ARG_JUCE)
         spindra_use_headers(${name} juce_headers)
+        if(SPINDRA_JOIN_FILES) # the compiler spends more time on what these headers leave to each file than on the file
+            set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 6)
+            target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # it takes joined files for headers
+        endif()
     elseif(ARG_KIT)
         spindra_use_headers(${name} kit_headers)
     endif()

@@ -5,6 +5,7 @@ set(SPINDRA_ANALYTICS_KEY "") # project key at that address
 set(SPINDRA_UPDATE_URL "") # address of the update feed; empty: no update check
 set(SPINDRA_GUIDES_URL "") # address of the folder that holds the user guide; empty: the menu says there is none
 set(SPINDRA_CONTENT_SKU "") # the only content this build accepts; empty: any
+set(SPINDRA_JOIN_FILES OFF CACHE BOOL "Compile the framework's users six at a time, as ./run and ./test do")
 set(SPINDRA_SANITIZER "" CACHE STRING "address (with undefined behaviour), thread, or empty")
 
 if(NOT CMAKE_BUILD_TYPE)
