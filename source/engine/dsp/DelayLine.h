@@ -10,7 +10,7 @@ namespace Vto
 template <class T>
 class DelayLineOf : public Ring<T, 2>
 {
-    using Ring<T, 2>::items, Ring<T, 2>::length, Ring<T, 2>::position;
+    using Ring<T, 2>::items, Ring<T, 2>::length, Ring<T, 2>::position, Ring<T, 2>::wrapped, Ring<T, 2>::silence;
 
 public:
     /** 0 is the newest sample; the delay is held within 0 to size() - 1. */
@@ -33,7 +33,7 @@ private:
     size_t indexOf (int delay) const
     {
         int const index = position - 1 - delay;
-        return (size_t) (index < 0 ? index + length : index);
+        return index >= 0 ? (size_t) index : wrapped ? (size_t) (index + length) : silence();
     }
 };
 

@@ -4,6 +4,7 @@
 #include "engine/dsp/ZeroedArray.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Vto
 {
@@ -18,22 +19,29 @@ public:
         newLength = std::max (newLength, leastLength);
 
         if (newLength == length)
-            return clear();
+            return wipe();
 
-        items.resize ((size_t) newLength);
+        items.resize ((size_t) newLength + 1);
         length = newLength;
-        position = 0;
+        position = stale = 0;
         wrapped = false;
     }
 
     void makeResident() { items.makeResident(); }
 
-    /** Touches only the memory that was written. */
+    /** However long the ring is, this takes no time: what it held is not read again. Notes begin with it. */
     void clear()
     {
-        items.clear ((size_t) (wrapped ? length : position));
+        stale = std::max (stale, wrapped ? length : position);
         position = 0;
         wrapped = false;
+    }
+
+    /** The same for a ring whose memory is read as it lies. Touches only what was written. */
+    void wipe()
+    {
+        clear();
+        items.clear ((size_t) std::exchange (stale, 0));
     }
 
     int size() const { return length; }
@@ -45,7 +53,7 @@ public:
     }
 
     /** What the next write replaces. */
-    T oldest() const { return items[(size_t) position]; }
+    T oldest() const { return items[wrapped ? (size_t) position : silence()]; }
 
 protected:
     void advance()
@@ -57,11 +65,15 @@ protected:
         }
     }
 
-    ZeroedArray<T> items;
+    /** Where to read what has not been written since the ring was cleared. */
+    size_t silence() const { return (size_t) length; }
+
+    ZeroedArray<T> items; // the ring, and a 0 behind it
     int length = 0, position = 0;
+    bool wrapped = false; // all of the ring has been written
 
 private:
-    bool wrapped = false;
+    int stale = 0; // how far it was written before it was cleared
 };
 
 } // namespace Vto

@@ -1,6 +1,8 @@
 // That no note hangs and none is lost, whatever happens around it.
 #include "Patches.h"
 
+#include <ctime>
+
 using namespace Vto;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -326,5 +328,51 @@ TEST (Notes, EachHasItsOwnValueOfTheInstrumentsModulators)
         rig.release (67);
         rig.render (rig.rate / 10);
         EXPECT_EQ (numVoices(), 0u);
+    }
+}
+
+TEST (Notes, StartAnewAtOnceHoweverMuchTheirDelaysHold)
+{
+    for (auto const& [type, lineLength] : { std::pair<std::string, std::string> { "@Slowdown", "maxLengthSeconds\":5" },
+                                            { "@DualDelay", "delayDezipperTime\":0" },
+                                            { "@TapeStop", "maxDelayTime\":5000" } })
+    {
+        auto const delay =
+            stateOf (type, "D", R"(,"parameters":[1,0,0,1],"pluginSettings":{")" + lineLength + "}" + perVoice);
+
+        // Answers the least processor time that a chord takes to begin after one of that length.
+        auto const play = [&, &type = type] (float seconds)
+        {
+            InstrumentRig rig (R"({"maxPolyphony":8,"voiceManagerPolyphonyScaling":1})");
+            rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":8)", R"(,"fxs":[)" + delay + "]") + "]");
+
+            InstrumentRig::Samples first;
+            auto fastest = std::numeric_limits<std::clock_t>::max();
+
+            for (int chord = 0; chord < 5; ++chord)
+            {
+                for (int key = c; key < c + 8; ++key)
+                    rig.press (key);
+
+                auto const before = std::clock();
+                rig.render (tick);
+
+                if (chord > 0)
+                    fastest = std::min (fastest, std::clock() - before);
+
+                auto const& sound = rig.render ((int) (seconds * rig.rate) / tick * tick);
+                first = first.empty() ? sound : first;
+                EXPECT_EQ (signals::peakOf (signals::difference (sound, first)), 0) << type << chord;
+
+                for (int key = c; key < c + 8; ++key)
+                    rig.release (key);
+
+                rig.render (10 * tick);
+            }
+
+            return fastest;
+        };
+
+        EXPECT_LT (play (5), 4 * play (0.01f)) << type;
     }
 }

@@ -21,24 +21,24 @@ public:
     void resize (int newLength, int longestLength = 0)
     {
         usualLength = std::max (newLength, 2);
-        auto const numFrames = (size_t) std::max (usualLength, longestLength) + 1;
+        mostFrames = std::max (usualLength, longestLength);
 
-        if (numFrames == frames.size())
-            return clear();
+        if (auto const size = (size_t) mostFrames + 3; size != frames.size())
+            frames.resize (size);
 
-        frames.resize (numFrames);
-        numWritten = 0;
-        startAgain();
+        clear();
     }
 
     void makeResident() { frames.makeResident ((size_t) usualLength + 1); }
 
-    /** Touches only the memory that was written. */
+    /** However long the lines are, this takes no time: what they held is not read again. */
     void clear()
     {
-        int const last = std::max (numWritten, newest);
-        frames.clear (last > 0 ? (size_t) last + 1 : 0);
-        startAgain();
+        if (numWritten > 0)
+            frames.clear (1);
+
+        newest = numWritten = wantedLength = 0;
+        setLength (usualLength);
     }
 
     /** While they have not grown. */
@@ -48,7 +48,7 @@ public:
        ends, but that is before any sound from now on is too old for it. */
     float reach (float delay)
     {
-        delay = std::min (delay, longestIn ((int) frames.size() - 1));
+        delay = std::min (delay, longestIn (mostFrames));
         wantedLength = std::max (wantedLength, (int) std::ceil (delay) + 1);
 
         if (numWritten == 0 && wantedLength > length)
@@ -74,6 +74,7 @@ public:
         auto const whole = __builtin_convertvector(delays, Indices);
         Indices places = newest - whole;
         places = places > 0 ? places : places + length;
+        places = places <= std::max (newest, numWritten) ? places : mostFrames + 2; // where it is silent
 
         Quad const newer = gather (places, 0), older = gather (places, 1);
         return newer + (older - newer) * (delays - __builtin_convertvector(whole, Quad));
@@ -101,12 +102,6 @@ private:
         longest = longestIn (length);
     }
 
-    void startAgain()
-    {
-        newest = numWritten = wantedLength = 0;
-        setLength (usualLength);
-    }
-
     void endRound()
     {
         if (wantedLength > length)
@@ -117,8 +112,9 @@ private:
         numWritten = length;
     }
 
-    ZeroedArray<Frame> frames; // the ring from 1 on; 0 repeats its last frame, so that neighbours never wrap
-    int usualLength = 0, wantedLength = 0, length = 0;
+    // The ring from 1 on; 0 repeats its last frame, so that neighbours never wrap. Two frames of silence end it.
+    ZeroedArray<Frame> frames;
+    int usualLength = 0, wantedLength = 0, length = 0, mostFrames = 0;
     int newest = 0, numWritten = 0; // the latter in the rounds before
     float longest = 0;
 };

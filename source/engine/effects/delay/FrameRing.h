@@ -11,11 +11,11 @@ class FrameRing : public Ring<Stereo, 1>
 {
 public:
     int writePosition() const { return position; }
-    Stereo const* data() const { return items.data(); }
+    Stereo const* data() const { return items.data(); } // of a ring that is only ever wiped
 
     void write (Stereo x) { Ring::write (stereoOf (soundOrZero (quadOf (x)))); }
 
-    /** In place of a write: moves on, and gives the frame that is spared. */
+    /** In place of a write: moves on, and gives the frame that is spared. For a ring that is only ever wiped. */
     Stereo replay()
     {
         Stereo const x = oldest();
@@ -37,9 +37,12 @@ public:
     Stereo read (double place) const
     {
         int const whole = (int) place;
-        Stereo const earlier = items[(size_t) whole], later = items[(size_t) (whole + 1 < length ? whole + 1 : 0)];
+        Stereo const earlier = at (whole), later = at (whole + 1 < length ? whole + 1 : 0);
         return earlier + (later - earlier) * (float) (place - whole);
     }
+
+private:
+    Stereo at (int place) const { return items[place < position || wrapped ? (size_t) place : silence()]; }
 };
 
 } // namespace Vto

@@ -307,7 +307,7 @@ private:
             return;
 
         source.clear();
-        history.clear();
+        history.wipe();
         endOfHistory = 0;
 
         if (beginning == Beginning::loadedLoop)
