@@ -25,10 +25,7 @@ public:
         {
             auto& streamer = *SampleStreamerThread::get();
             auto const isStarted = [&] { return (stream = streamer.start (map, *zone)) != nullptr; };
-
-            if (! isStarted() && mayWait)
-                streamer.waitUntil (isStarted);
-
+            isStarted() || (mayWait && streamer.waitUntil (isStarted));
             return;
         }
 
@@ -90,9 +87,12 @@ private:
         int64_t const headLength = zone->headLength();
         int64_t const length = stream != nullptr ? zone->metadata->frames : headLength;
 
-        auto const frameAt = [&] (int64_t i)
+        float const *head = zone->head.data(), *ring = stream != nullptr ? stream->frameAt (0) : head;
+        int64_t const ringMask = stream != nullptr ? stream->ringLength - 1 : 0;
+
+        auto const frameAt = [=] (int64_t i)
         {
-            float const* frame = i < headLength ? &zone->head[(size_t) (2 * i)] : stream->frameAt (i);
+            float const* frame = i < headLength ? head + 2 * i : ring + 2 * (i & ringMask);
             return Stereo (frame[0], frame[1]);
         };
 
