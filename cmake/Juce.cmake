@@ -46,7 +46,12 @@ endfunction()
 
 # On Linux each click gives the keyboard to the editor. A key that no control uses is the host's, as are those of its
 # transport: it goes on to the next window outside that takes keys, unless it was sent from there.
+#
+# Some window managers move the keyboard away and back at each click. The value that the click has opened then keeps it,
+# where JUCE would hand it to the control before.
 spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
+    "peer->handleFocusGain();" "if (! peer->getComponent().hasKeyboardFocus (true))
+            peer->handleFocusGain();"
     "peer->handleKeyPress (keyCode, unicodeChar);" "{
         auto window = peer->getParentWindow();
         if (peer->handleKeyPress (keyCode, unicodeChar) || keyEvent.send_event)
