@@ -4,7 +4,6 @@
 #include "engine/dsp/ZeroedArray.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace Vto
 {
@@ -18,13 +17,11 @@ public:
     {
         newLength = std::max (newLength, leastLength);
 
-        if (newLength == length)
-            return wipe();
+        if (newLength != length)
+            items.resize ((size_t) newLength + 1);
 
-        items.resize ((size_t) newLength + 1);
         length = newLength;
-        position = stale = 0;
-        wrapped = false;
+        clear();
     }
 
     void makeResident() { items.makeResident(); }
@@ -32,16 +29,8 @@ public:
     /** However long the ring is, this takes no time: what it held is not read again. Notes begin with it. */
     void clear()
     {
-        stale = std::max (stale, wrapped ? length : position);
         position = 0;
         wrapped = false;
-    }
-
-    /** The same for a ring whose memory is read as it lies. Touches only what was written. */
-    void wipe()
-    {
-        clear();
-        items.clear ((size_t) std::exchange (stale, 0));
     }
 
     int size() const { return length; }
@@ -71,9 +60,6 @@ protected:
     ZeroedArray<T> items; // the ring, and a 0 behind it
     int length = 0, position = 0;
     bool wrapped = false; // all of the ring has been written
-
-private:
-    int stale = 0; // how far it was written before it was cleared
 };
 
 } // namespace Vto

@@ -11,15 +11,17 @@ class FrameRing : public Ring<Stereo, 1>
 {
 public:
     int writePosition() const { return position; }
-    Stereo const* data() const { return items.data(); } // of a ring that is only ever wiped
+    bool isFull() const { return wrapped; }
+    Stereo const* data() const { return items.data(); } // before it is full, up to the write position
 
     void write (Stereo x) { Ring::write (stereoOf (soundOrZero (quadOf (x)))); }
 
-    /** In place of a write: moves on, and gives the frame that is spared. For a ring that is only ever wiped. */
+    /** In place of a write: moves on, and gives the frame that is spared. Overwrites nothing, but leaves silence where
+       nothing was written yet. */
     Stereo replay()
     {
         Stereo const x = oldest();
-        advance();
+        wrapped ? advance() : Ring::write (x);
         return x;
     }
 

@@ -233,7 +233,7 @@ public:
         FrozenLoop loop { std::vector<Stereo> ((size_t) history.size()) };
 
         historyGate.hold();
-        std::copy_n (history.data(), history.size(), loop.frames.begin());
+        std::copy_n (history.data(), historyIsFull ? history.size() : endOfHistory, loop.frames.begin());
         loop.glitchPoint = endOfHistory;
         historyGate.release();
         return loop;
@@ -280,7 +280,10 @@ public:
                    });
 
         if (records)
+        {
             endOfHistory = history.writePosition();
+            historyIsFull = history.isFull();
+        }
 
         if (! std::isfinite (dcBlocker.lastOut[0] + dcBlocker.lastOut[1]))
             clearDcBlocker();
@@ -307,11 +310,13 @@ private:
             return;
 
         source.clear();
-        history.wipe();
+        history.clear();
         endOfHistory = 0;
 
         if (beginning == Beginning::loadedLoop)
             effect.loadedLoop.fill (history);
+
+        historyIsFull = history.isFull();
     }
 
     bool isOn (int parameter) const { return paramValue (parameter) > 0.5f; }
@@ -403,6 +408,7 @@ private:
 
     RenderGate historyGate; // closed while a save copies the history and its end
     int endOfHistory = 0;
+    bool historyIsFull = false; // else only up to that end
     std::optional<Beginning> postponed;
 };
 
