@@ -96,7 +96,8 @@ int main (int argc, char** argv)
     try
     {
         CheckParameters();
-        const auto presets = argc == 4 ? nlohmann::json::parse (std::ifstream (argv[3])) : nlohmann::json::object();
+        const auto presets =
+            argc == 4 && ! failed ? nlohmann::json::parse (std::ifstream (argv[3])) : nlohmann::json::object();
         for (const auto& [name, settings] : presets.items())
             WritePreset (name, settings, juce::File (argv[2]));
     }
