@@ -165,6 +165,21 @@ TEST (Granulator, ALoadedLoopReachesAPlayingVoiceAtAnyRateAndOutlastsSilence)
     }
 }
 
+TEST (Granulator, WhatItHeldBeforeItBeganAnewIsNeitherPlayedNorSaved)
+{
+    TypeRig rig ("@Granulator", saving);
+    rig.render (noise (2 * rate, 0.5f));
+    rig.plugin().clearAllVoices();
+    rig.render (1000);
+    rig.set ("Freeze", 1);
+    rig.set ("Trigger", 1);
+    EXPECT_EQ (peakOf (rig.render (rate / 2)), 0);
+
+    auto const saved = savedSide (stateOf (rig.plugin()));
+    EXPECT_EQ (saved.size(), (size_t) rate);
+    EXPECT_EQ (peakOf (saved), 0);
+}
+
 TEST (GranulatorThreads, SavingNeverInterruptsTheSound)
 {
     TypeRig rig ("@Granulator", R"({"saveFrozenBuffer":true,"clearOnTransportStop":true})");
