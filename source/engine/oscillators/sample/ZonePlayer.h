@@ -25,7 +25,10 @@ public:
         {
             auto& streamer = *SampleStreamerThread::get();
             auto const isStarted = [&] { return (stream = streamer.start (map, *zone)) != nullptr; };
-            isStarted() || (mayWait && streamer.waitUntil (isStarted));
+
+            if (! isStarted() && mayWait)
+                streamer.waitUntil (isStarted);
+
             return;
         }
 
