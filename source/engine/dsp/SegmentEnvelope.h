@@ -31,6 +31,17 @@ public:
     bool isFinished() const { return state == finished; }
     int currentSegment() const { return current; }
 
+    /** The next tick is the last of the running segment. */
+    bool isSegmentEnding() const { return state == running && remaining <= 1; }
+
+    /** Whatever the length of the running segment was. */
+    void endSegmentIn (int ticks)
+    {
+        remaining = std::max (ticks, 1);
+        increment = 1.0f / (float) remaining;
+        firstPosition = position;
+    }
+
     /** From 0, whatever it was doing. */
     void trigger()
     {
@@ -81,9 +92,7 @@ public:
 
         if (state == running && segment == current)
         {
-            remaining = std::max (remaining - scaled (lengths[segment]) + scaled (ticks), shortestRest);
-            increment = 1.0f / (float) remaining;
-            firstPosition = position;
+            endSegmentIn (std::max (remaining - scaled (lengths[segment]) + scaled (ticks), shortestRest));
         }
         lengths[segment] = ticks;
     }

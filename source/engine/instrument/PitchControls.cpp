@@ -1,4 +1,5 @@
 #include "engine/instrument/PitchControls.h"
+#include "engine/dsp/WholeNumbers.h"
 
 #include "engine/instrument/MacroVoice.h"
 
@@ -63,7 +64,7 @@ PitchControls::PitchControls (VtoLayer& layer)
     takeRanges();
 
     parameters[tune].text = [this] (float v)
-    { return std::to_string ((int) ((2 * v - 1) * (owner.settings.fineTuneRange50 ? 50.0f : 100.0f))); };
+    { return std::to_string (wholeNumber ((2 * v - 1) * (owner.settings.fineTuneRange50 ? 50.0f : 100.0f))); };
 }
 
 void PitchControls::takeRanges()

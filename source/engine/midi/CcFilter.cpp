@@ -1,4 +1,5 @@
 // "@MidiCCFilter": swallows one controller, on every channel.
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/midi/Keys.h"
 
 #include <fmt/format.h>
@@ -8,7 +9,7 @@ namespace Vto
 namespace
 {
 
-int controllerAt (float v) { return (int) (v * 127); }
+int controllerAt (float v) { return wholeNumber (v * 127); }
 
 std::string controllerText (float v)
 {

@@ -1,4 +1,5 @@
 // "@MidiChord": adds up to eight notes to each played one, each with its own interval, delay and velocity threshold.
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/midi/Keys.h"
 
 namespace Vto
@@ -9,7 +10,7 @@ namespace
 constexpr int numChordNotes = 8;
 
 float delaySecondsAt (float v) { return v * 0.499f + 0.001f; }
-int wholeNumberAt (float v, float limit) { return (int) (2 * v * limit - limit); }
+int signedNumberAt (float v, float limit) { return wholeNumber (2 * v * limit - limit); }
 
 class MidiChord : public VtoMidiPlayer
 {
@@ -60,7 +61,7 @@ public:
                 auto const [shift, delay] = shape[(size_t) i];
                 int const note = keyOf (event) + shift;
                 bool const loudEnough =
-                    velocityOf (event) + wholeNumberAt (paramValue (firstVelocity + i), velocityLimit) > 0;
+                    velocityOf (event) + signedNumberAt (paramValue (firstVelocity + i), velocityLimit) > 0;
 
                 if (isKey (note) && (loudEnough || isNoteOff (event)))
                     player.scheduleEvent (bytes[0], (uint8_t) note, bytes[2], bytes[3], delay);
@@ -73,7 +74,7 @@ public:
             Shape shape;
 
             for (int i = 0; i < numChordNotes; ++i)
-                shape[(size_t) i] = { wholeNumberAt (paramValue (firstShift + i), shiftLimit),
+                shape[(size_t) i] = { signedNumberAt (paramValue (firstShift + i), shiftLimit),
                                       (int) (player.getSampleRate() * delaySecondsAt (paramValue (firstDelay + i))) };
             return shape;
         }
@@ -92,7 +93,7 @@ private:
         for (int i = 0; i < numChordNotes; ++i)
         {
             auto& row = addParameter (first + i, name + std::to_string (i + 1), 0.5f,
-                                      [limit] (float v) { return std::to_string (wholeNumberAt (v, limit)); });
+                                      [limit] (float v) { return std::to_string (signedNumberAt (v, limit)); });
             row.range = std::pair (-limit, limit);
             row.bipolar = true;
         }

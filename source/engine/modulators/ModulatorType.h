@@ -43,9 +43,6 @@ public:
         return showsTempoDivisions (*this) ? getTempoSyncedSeconds (v) : milliseconds.at (v) * 0.001f;
     }
 
-    /** Truncated, except that a state's eight decimals can leave a value a hair below its number. */
-    static int wholeNumberAt (float v, float highest) { return (int) (v * highest + 1e-4f); }
-
     /** "V1", "V2" and so on, after those given. */
     static Names numbered (std::string const& prefix, int first, int last, Names names = {})
     {

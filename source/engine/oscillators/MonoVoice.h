@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/dsp/Noise.h"
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/plugins/Oscillator.h"
 
 namespace Vto
@@ -71,6 +72,6 @@ inline void addSubParameter (VtoOsc& osc, int index)
 }
 
 /** Two octaves either way. A saved value has eight decimals, and may come back a hair below its step. */
-inline int wholeSemitonesAt (float v) { return (int) (48 * v + 1e-4f) - 24; }
+inline int wholeSemitonesAt (float v) { return wholeNumber (48 * v) - 24; }
 
 } // namespace Vto

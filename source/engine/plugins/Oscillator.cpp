@@ -1,4 +1,5 @@
 #include "engine/plugins/Oscillator.h"
+#include "engine/dsp/WholeNumbers.h"
 
 #include "engine/plugins/Layer.h"
 
@@ -127,7 +128,7 @@ void VtoOsc::quantizeParameter (int index, float& value)
     else if (index == pitchShift && oscSettings.quantizePitch)
         value = snapToSteps (value, oscSettings.pitchMax - oscSettings.pitchMin);
     else if ((index == keytrackLow || index == keytrackHigh) && oscSettings.quantizeKeyTrack)
-        value = std::trunc (value * 127) / 127;
+        value = (float) wholeNumber (value * 127) / 127;
 }
 
 void VtoOsc::getProgramState (picojson::value& out, bool full)

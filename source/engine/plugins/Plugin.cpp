@@ -3,6 +3,7 @@
 
 #include "engine/framework/Displays.h"
 #include "engine/plugins/Layer.h"
+#include "engine/plugins/TypedText.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -282,8 +283,10 @@ float VtoPlugin::getNormalizedParameterValue (int index, float displayValue)
 float VtoPlugin::getParameterValueFromText (int index, std::string const& text)
 {
     auto* row = findRow (index);
-    return row != nullptr && row->fromText ? row->fromText (text)
-                                           : InternalSynth::getParameterValueFromText (index, text);
+    float const own =
+        row != nullptr && row->fromText ? row->fromText (text) : InternalSynth::getParameterValueFromText (index, text);
+    auto const textOf = [&] (float v) { return getParameterDisplay (index, v); };
+    return valueFromTypedText (text, textOf, getParameterNumSteps (index), own);
 }
 
 std::string VtoPlugin::getParameterDisplay (int index, float value)

@@ -2,6 +2,7 @@
 
 #include "engine/framework/Shell.h"
 #include "engine/framework/Texts.h"
+#include "engine/plugins/TypedText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +12,6 @@ namespace Vto
 namespace
 {
 constexpr float presentValue = -1;
-constexpr int mostNamedSteps = 1024;
 
 float withinRange (float value) { return value > 0 ? std::min (value, 1.0f) : 0.0f; }
 
@@ -330,21 +330,22 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
 {
     index = followMacros (index);
     auto const& mappings = definition[index].mappings;
-
-    // A switch or a choice is typed by the name that it shows.
-    auto const numTexts = (int) definition[index].displayTexts.size();
-
-    if (int const steps = numTexts > 0 ? numTexts : getNumSteps (index); steps >= 2 && steps <= mostNamedSteps)
-        for (int step = 0; step < steps; ++step)
-            if (float const value = (float) step / (float) (steps - 1); getText (index, value) == text)
-                return value;
+    float own = 0;
 
     if (auto* const target = firstTarget (index); target != nullptr && ! drivesLink (mappings.front()))
-        return mappings.front().backward (target->getParameterValueFromText (mappings.front().parameter, text));
+    {
+        own = mappings.front().backward (target->getParameterValueFromText (mappings.front().parameter, text));
+    }
+    else
+    {
+        Ostrak::parseNumber (text, own);
+        own = withinRange (std::trunc (own) * 0.01f);
+    }
 
-    float percent = 0;
-    Ostrak::parseNumber (text, percent);
-    return withinRange (std::trunc (percent) * 0.01f);
+    auto const numTexts = (int) definition[index].displayTexts.size();
+    int const numChoices = numTexts > 0 ? numTexts : getNumSteps (index);
+    return valueFromTypedText (
+        text, [&] (float v) { return getText (index, v); }, numChoices - 1, own);
 }
 
 int ParameterRouter::getNumSteps (int index)

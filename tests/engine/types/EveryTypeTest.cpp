@@ -102,6 +102,69 @@ TEST_P (EveryType, SavesWhatItLoaded)
         });
 }
 
+TEST_P (EveryType, UnderstandsTheTextsThatItShows)
+{
+    TypeRig rig (id);
+    auto& plugin = rig.plugin();
+
+    for (int index = 0; index < plugin.getNumParameters(); ++index)
+    {
+        for (float const v : { 0.0f, 0.23f, 0.5f, 0.81f, 1.0f })
+        {
+            auto const shown = plugin.getParameterDisplay (index, v);
+            auto const typed = plugin.getParameterValueFromText (index, shown);
+            EXPECT_EQ (plugin.getParameterDisplay (index, std::clamp (typed, 0.0f, 1.0f)), shown)
+                << plugin.getParameterName (index) << " at " << v;
+        }
+    }
+}
+
+TEST (TypedTexts, AreReadWithTheirUnits)
+{
+    struct
+    {
+        char const *id, *parameter, *typed, *shown;
+    } const cases[] {
+        { "@ADSR", "Attack", "1 s", "1.00 s" },
+        { "@ADSR", "Attack", "1,5 s", "1.50 s" },
+        { "@ADSR", "Attack", "1500ms", "1.50 s" },
+        { "@MBEQ", "Band1 Freq", "3.49 kHz", "3.49 kHz" },
+        { "@MBEQ", "Band1 Freq", "3490 Hz", "3.49 kHz" },
+        { "@Pan", "Pan", "90:10", "90:10" },
+        { "@Gain", "Gain", "-8.0 dB", "-8.0 dB" },
+        { "@Gain", "Gain", "-8 db", "-8.0 dB" },
+        { "@Gain", "Gain", "-inf", "-oo" },
+        { "@Gain", "Gain", "100 dB", "6.0 dB" },
+        { "@Gain", "Bypass", "on", "ON" },
+        { "@Gain", "Bypass", "OFF", "OFF" },
+    };
+
+    for (auto const& c : cases)
+    {
+        TypeRig rig (c.id);
+        int const index = indexOf (rig.plugin(), c.parameter);
+        float const v = rig.plugin().getParameterValueFromText (index, c.typed);
+        EXPECT_EQ (rig.plugin().getParameterDisplay (index, v), c.shown) << c.id << " " << c.typed;
+    }
+}
+
+TEST (WholeNumbers, SurviveTheDigitsOfAState)
+{
+    for (auto const& [id, parameter] : { std::pair ("@Saw", "Keytrack low"), { "@MidiCCFilter", "CC" } })
+    {
+        TypeRig rig (id);
+
+        for (int number = 0; number < 128; ++number)
+        {
+            int const index = indexOf (rig.plugin(), parameter);
+            rig.plugin().setParameter (index, (float) number / 127);
+            auto const shown = rig.plugin().getParameterDisplay (index, rig.plugin().getParameter (index));
+            rig.plugin().setState (rig.plugin().getState (false));
+            EXPECT_EQ (rig.plugin().getParameterDisplay (index, rig.plugin().getParameter (index)), shown);
+        }
+    }
+}
+
 TEST_P (EveryType, PlaysEverySettingOfItsParametersWithoutAllocatingOrLocking)
 {
     atEachLevel (

@@ -1,4 +1,5 @@
 #include "engine/effects/convolution/Convolver.h"
+#include "engine/dsp/WholeNumbers.h"
 
 #include <fmt/format.h>
 
@@ -43,7 +44,8 @@ ConvolverEffect::ConvolverEffect (VtoInstrument* instrument, std::string const& 
     auto const timeText = [this] (ConvolverEffectSettings::Stage stage)
     { return [this, stage] (float v) { return Ostrak::formatTime (v * settings.maxTimes[stage]); }; };
 
-    auto const stretchText = [this] (float v) { return fmt::format ("{} %", (int) (settings.stretchAt (v) * 100)); };
+    auto const stretchText = [this] (float v)
+    { return fmt::format ("{} %", wholeNumber (settings.stretchAt (v) * 100)); };
     auto const entryText = [this] (float v)
     { return systemImpulses.empty() ? "---" : contentDisplayName (entryAt (v)); };
 

@@ -34,10 +34,10 @@ public:
     /** However long the lines are, this takes no time: what they held is not read again. */
     void clear()
     {
-        if (numWritten > 0)
+        if (std::exchange (hasTurned, false))
             frames.clear (1);
 
-        newest = numWritten = wantedLength = 0;
+        newest = wantedLength = 0;
         setLength (usualLength);
     }
 
@@ -51,7 +51,7 @@ public:
         delay = std::min (delay, longestIn (mostFrames));
         wantedLength = std::max (wantedLength, (int) std::ceil (delay) + 1);
 
-        if (numWritten == 0 && wantedLength > length)
+        if (! hasTurned && wantedLength > length)
             setLength (wantedLength);
 
         return delay;
@@ -73,8 +73,7 @@ public:
 
         auto const whole = __builtin_convertvector(delays, Indices);
         Indices places = newest - whole;
-        places = places > 0 ? places : places + length;
-        places = places <= std::max (newest, numWritten) ? places : mostFrames + 2; // where it is silent
+        places = places > 0 ? places : (places & roundBefore) + endOfRoundBefore;
 
         Quad const newer = gather (places, 0), older = gather (places, 1);
         return newer + (older - newer) * (delays - __builtin_convertvector(whole, Quad));
@@ -100,6 +99,8 @@ private:
     {
         length = newLength;
         longest = longestIn (length);
+        roundBefore = 0;
+        endOfRoundBefore = mostFrames + 2;
     }
 
     void endRound()
@@ -109,13 +110,19 @@ private:
 
         frames[0] = frames[(size_t) length];
         newest = 0;
-        numWritten = length;
+        hasTurned = true;
+        roundBefore = ~0;
+        endOfRoundBefore = length;
     }
 
     // The ring from 1 on; 0 repeats its last frame, so that neighbours never wrap. Two frames of silence end it.
     ZeroedArray<Frame> frames;
     int usualLength = 0, wantedLength = 0, length = 0, mostFrames = 0;
-    int newest = 0, numWritten = 0; // the latter in the rounds before
+    int newest = 0;
+    bool hasTurned = false; // at least once, at whatever length
+
+    // What is older than the ring's start stands at its end. Where that was not written yet, all of it is silent.
+    int roundBefore = 0, endOfRoundBefore = 0;
     float longest = 0;
 };
 

@@ -1,4 +1,5 @@
 #include "engine/midi/stepanimator/StepEntry.h"
+#include "engine/dsp/WholeNumbers.h"
 
 #include "engine/dsp/Values.h"
 
@@ -114,7 +115,7 @@ std::string StepEntry::getDisplayText (size_t kind, float v)
     switch (kind)
     {
         case arpType: return pick (arpTypes, v).name;
-        case duration: return std::to_string ((int) (std::clamp (v, 0.0f, 1.0f) * 200));
+        case duration: return std::to_string (wholeNumber (std::clamp (v, 0.0f, 1.0f) * 200));
         case length: return pick (lengths, v).name;
         case noteType: return pick (noteTypeNames, v);
         case stutterRate: return pick (stutterRates, v).name;

@@ -1,4 +1,5 @@
 #include "engine/midi/stepanimator/StepProcessor.h"
+#include "engine/dsp/WholeNumbers.h"
 
 #include "engine/dsp/Noise.h"
 
@@ -8,7 +9,7 @@ namespace
 {
 using Animator = MidiStepAnimator;
 
-uint8_t toMidiVelocity (float x) { return (uint8_t) std::clamp ((int) (x * 127), 1, 127); }
+uint8_t toMidiVelocity (float x) { return (uint8_t) std::clamp (wholeNumber (x * 127), 1, 127); }
 } // namespace
 
 StepProcessor::StepProcessor (Stepper& stepper, StepEntry const& entry)
@@ -79,7 +80,7 @@ void StepProcessor::sendQmods()
         table.publish (i, value);
 
         if (auto const& qmod = table.getEntries()[i]; qmod.ccEnabled)
-            stepper.queue.addController (qmod.ccNumber, (uint8_t) (value * 127));
+            stepper.queue.addController (qmod.ccNumber, (uint8_t) wholeNumber (value * 127));
     }
 }
 

@@ -1,4 +1,5 @@
 #include "engine/midi/stepanimator/StepperQmodList.h"
+#include "engine/dsp/WholeNumbers.h"
 
 namespace Vto::StepAnimator
 {
@@ -45,7 +46,7 @@ std::string StepperQmodList::getName (size_t qmod) const
 
 std::string StepperQmodList::getDisplayText (size_t qmod, float v) const
 {
-    return qmod < entries.size() ? std::to_string ((int) ((entries[qmod].bipolar ? 2 * v - 1 : v) * 100)) : "";
+    return qmod < entries.size() ? std::to_string (wholeNumber ((entries[qmod].bipolar ? 2 * v - 1 : v) * 100)) : "";
 }
 
 void StepperQmodList::publishRestingValues()

@@ -1,5 +1,7 @@
 // "@ADSRxt": an envelope with two decays, a curve for each stage, and a length that can be scaled or follow the tempo.
 #include "engine/dsp/VoiceState.h"
+#include "engine/dsp/WholeNumbers.h"
+#include "engine/modulators/SongGrid.h"
 #include "engine/modulators/envelope/EnvelopeType.h"
 
 namespace Vto
@@ -77,7 +79,7 @@ public:
         addParameter (decay2Curve, "Decay2 curve", 0.5f).drawn = true;
         addParameter (releaseCurve, "Release curve", 0.5f).drawn = true;
         addParameter (timeScale, "Timescale", 0.5f,
-                      [] (float v) { return std::to_string ((int) (timeScaleAt (v) * 100)) + " %"; });
+                      [] (float v) { return std::to_string (wholeNumber (timeScaleAt (v) * 100)) + " %"; });
         addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
         addParameter (mode, "Mode", 0, choiceText ({ "ADSR", "Loop", "One-Shot" }));
         addParameter (sync, "Sync", 0,
@@ -148,7 +150,7 @@ public:
             TempoVoiceOf::startAsGlobalVoice();
 
             if (modulator.processingLevel == 0)
-                envelope.trigger();
+                trigger();
         }
 
         void noteOff (uint8_t noteChannel, uint8_t noteKey, uint8_t releaseVelocity) override
@@ -164,7 +166,7 @@ public:
             TempoVoiceOf::setNote (newKey, newVelocity, restored);
 
             if (LegatoRetrigger::applies (paramValue (legatoRetrigger), restored))
-                envelope.trigger();
+                trigger();
         }
 
         void handleParameterChange (int index, float value) override
@@ -174,7 +176,7 @@ public:
                 case decay1Level: envelope.holdLevel = value; return;
                 case sustain: envelope.sustainLevel = value; return;
                 case mode: envelope.mode = choose (value, 3); return;
-                case retrigger: return value > 0.5f ? envelope.trigger() : envelope.release();
+                case retrigger: return value > 0.5f ? trigger() : envelope.release();
                 case sync: followTempo(); break;
                 default: break;
             }
@@ -203,14 +205,55 @@ public:
             for (auto const& stage : stages)
                 total += secondsOf (stage);
 
-            syncFactor = division > 0 && total > 0 ? division / total : 1;
+            bool const isSynced = division > 0 && total > 0;
+            syncFactor = isSynced ? division / total : 1;
+            loopBeats = isSynced ? division * modulator.getTempo() / 60 : 0;
+        }
+
+        void trigger()
+        {
+            grid.begin();
+            fitLoop();
+            envelope.trigger();
+        }
+
+        // A loop in time with the song has whole ticks as well, so its longest stage makes up for what the others lack.
+        void fitLoop()
+        {
+            float const beats = loopBeats * timeScaleAt (paramValue (timeScale));
+
+            if (envelope.mode != DadsrEnvelope::loopMode || ! (beats > 0))
+                return;
+
+            int64_t missing = grid.nextStep (beats), *longest = &envelope.length[DadsrEnvelope::attackStage];
+
+            for (auto const& stage : stages)
+            {
+                updateLength (stage);
+                auto& length = envelope.length[stage.place];
+
+                if (stage.time != delay || length > 0) // without a length, only the delay is left out
+                    missing -= length + 1;
+
+                if (length > *longest)
+                    longest = &length;
+            }
+
+            *longest = std::max<int64_t> (*longest + missing, 0);
         }
 
         // A stage of L ticks takes L + 1: the first gives the value it started from.
         void updateModulation() override
         {
+            grid.tick (modulator);
+
             if (envelope.remaining < 0)
+            {
+                if (envelope.stage == DadsrEnvelope::releaseStage && envelope.gate)
+                    fitLoop();
+
                 envelope.nextStage();
+            }
 
             if (envelope.stage == DadsrEnvelope::sustainStage)
             {
@@ -247,7 +290,8 @@ public:
         }
 
         DadsrEnvelope envelope;
-        float output = 0, syncFactor = 1;
+        SongGrid grid;
+        float output = 0, syncFactor = 1, loopBeats = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -2,6 +2,7 @@
 #include "engine/dsp/Smoother.h"
 #include "engine/dsp/Waves.h"
 #include "engine/modulators/ModulatorType.h"
+#include "engine/modulators/SongGrid.h"
 #include "engine/plugins/Curve.h"
 
 namespace Vto
@@ -186,13 +187,13 @@ public:
             VoiceOf::noteOn (noteChannel, noteKey, noteVelocity);
 
             if (modulator.processingLevel == 0)
-                hold (0, paramValue (time));
+                trigger (paramValue (time));
         }
 
         void settingsApplied() override
         {
             if (modulator.settings.triggerAtStartup)
-                hold (0, modulator.getParameter (time));
+                trigger (modulator.getParameter (time));
             else
                 output = 1;
         }
@@ -200,11 +201,14 @@ public:
         void handleParameterChange (int index, float value) override
         {
             if (index == retrigger && value > 0.5f)
-                hold (0, paramValue (time));
+                trigger (paramValue (time));
         }
 
         void updateModulation() override
         {
+            if (grid.tick (modulator) && ticksLeft > 1 && isSynced())
+                ticksLeft = 1 + grid.restOfStep (beatsAt (paramValue (time)));
+
             if (ticksLeft > 0 && --ticksLeft > 0)
                 return;
 
@@ -217,12 +221,23 @@ public:
         float getModulationValue (int) override { return output; }
         bool isFinished() override { return ticksLeft == 0; }
 
+        void trigger (float timeValue)
+        {
+            grid.begin();
+            hold (0, timeValue);
+        }
+
         void hold (float level, float timeValue)
         {
             output = level;
-            ticksLeft = modulator.ticksIn (modulator.secondsBySwitchAt (timeValue, modulator.settings.milliseconds));
+            ticksLeft = isSynced() ? grid.nextStep (beatsAt (timeValue)) : modulator.ticksIn (secondsAt (timeValue));
         }
 
+        bool isSynced() { return showsTempoDivisions (modulator) && beatsAt (paramValue (time)) > 0; }
+        float secondsAt (float v) { return modulator.secondsBySwitchAt (v, modulator.settings.milliseconds); }
+        float beatsAt (float v) { return secondsAt (v) * modulator.getTempo() / 60; }
+
+        SongGrid grid;
         float output = 0;
         int ticksLeft = 0;
     };

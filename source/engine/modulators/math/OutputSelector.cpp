@@ -1,4 +1,5 @@
 // "nVSelector": one value chooses among several outputs, as a switch or by fading from each to the next.
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/modulators/BorrowedText.h"
 #include "engine/modulators/ModulatorType.h"
 
@@ -75,7 +76,7 @@ public:
 
             switch (modulator.settings.mode)
             {
-                case SelectorSettings::switched: return output == std::min ((int) (v * (float) count), count - 1);
+                case SelectorSettings::switched: return output == std::min (wholeNumber (v * (float) count), count - 1);
                 case SelectorSettings::linearFade: return weight;
                 case SelectorSettings::equalPowerFade: return sineOfQuarters<1> (weight);
                 default: return 0;

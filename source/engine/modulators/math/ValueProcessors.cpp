@@ -1,4 +1,5 @@
 // Nine small types that compute with their own parameters, which other modulators move. Each is a voice and a row.
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/modulators/ModulatorType.h"
 
 namespace Vto
@@ -60,7 +61,7 @@ struct Quantizer : ProcessorVoice
 
     float getModulationValue (int) override
     {
-        int const numLevels = std::max ((int) (input (1) * 100), 2);
+        int const numLevels = std::max (wholeNumber (input (1) * 100), 2);
         return (float) choose (input (0), numLevels) / (float) (numLevels - 1);
     }
 };

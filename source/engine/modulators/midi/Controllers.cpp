@@ -1,4 +1,5 @@
 // "nAft", "nPAft", "nBend" and "nCC": follow pressure, the pitch wheel or one controller.
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/modulators/MidiDriven.h"
 
 namespace Vto
@@ -113,7 +114,7 @@ public:
     }
 
 private:
-    static int controllerAt (float v) { return wholeNumberAt (v, highestMidiValue); }
+    static int controllerAt (float v) { return wholeNumber (v * highestMidiValue); }
 };
 
 } // namespace

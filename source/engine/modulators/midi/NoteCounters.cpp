@@ -1,4 +1,5 @@
 // "nCnt" and "nICnt": how many notes their layer or instrument holds, and how many it has begun.
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/modulators/ModulatorType.h"
 #include "engine/plugins/LayerGroupSource.h"
 
@@ -68,9 +69,22 @@ public:
         addParameter (steps, "Steps", 0, [] (float v) { return std::to_string (numStepsAt (v)); });
     }
 
+    // Layers hear a note before the counter does, so its step is there for the first one, too.
+    void finishLoading (int pass) override
+    {
+        ModulatorType::finishLoading (pass);
+        publishStep();
+    }
+
+    void voicesRebuilt() override
+    {
+        ModulatorType::voicesRebuilt();
+        publishStep();
+    }
+
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override
     {
-        publishGroup (stepNames[getNoteCounts().started % numStepsAt (getParameter (steps))]);
+        publishStep();
         ModulatorType::noteOn (channel, key, velocity);
     }
 
@@ -88,9 +102,11 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
 private:
+    void publishStep() { publishGroup (stepNames[getNoteCounts().started % numStepsAt (getParameter (steps))]); }
+
     static constexpr int mostSteps = 100;
 
-    static uint32_t numStepsAt (float v) { return (uint32_t) std::max (wholeNumberAt (v, mostSteps), 2); }
+    static uint32_t numStepsAt (float v) { return (uint32_t) std::max (wholeNumber (v * mostSteps), 2); }
 
     Names const stepNames = numbered ("", 0, mostSteps - 1);
 };

@@ -1,6 +1,7 @@
 // "lSTEP": a loop of up to sixteen levels that glide into one another, and an output for each step.
 #include "engine/dsp/SegmentEnvelope.h"
 #include "engine/modulators/ModulatorType.h"
+#include "engine/modulators/SongGrid.h"
 
 namespace Vto
 {
@@ -107,15 +108,36 @@ public:
         // Setting even the same length again would draw out the end of the running step.
         void followTempo() override
         {
-            int const ticks =
-                modulator.ticksIn (secondsAt (modulator, 1 - paramValue (speed), modulator.settings.milliseconds));
+            float const seconds = secondsAt (modulator, 1 - paramValue (speed), modulator.settings.milliseconds);
+            int const ticks = modulator.ticksIn (seconds);
+            stepBeats = modulator.tempoSyncOn ? seconds * modulator.getTempo() / 60 : 0;
 
-            if (ticks != sequence.lengths[0])
+            if (stepBeats > 0 && sequence.isGateOn())
+            {
+                sequence.lengths.fill (ticks);
+                sequence.endSegmentIn (grid.restOfStep (stepBeats));
+            }
+            else if (ticks != sequence.lengths[0])
+            {
                 for (int segment = 0; segment < (int) sequence.lengths.size(); ++segment)
                     sequence.setSegmentLength (segment, ticks);
+            }
         }
 
-        void updateModulation() override { level = sequence.tick(); }
+        void updateModulation() override
+        {
+            bool const hasMoved = grid.tick (modulator);
+
+            if (stepBeats > 0 && sequence.isGateOn())
+            {
+                if (sequence.isSegmentEnding())
+                    sequence.lengths.fill (grid.nextStep (stepBeats));
+                else if (hasMoved)
+                    sequence.endSegmentIn (grid.restOfStep (stepBeats));
+            }
+
+            level = sequence.tick();
+        }
 
         float getModulationValue (int output) override
         {
@@ -127,11 +149,17 @@ public:
         void restart()
         {
             level = 0;
+            grid.begin();
+
+            if (stepBeats > 0)
+                sequence.lengths.fill (grid.nextStep (stepBeats));
+
             sequence.trigger();
         }
 
         SegmentEnvelope<mostSteps + 1, stepShape> sequence; // the steps and a release
-        float level = 0;
+        SongGrid grid;
+        float level = 0, stepBeats = 0; // 0: the steps don't follow the song
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -128,6 +128,18 @@ public:
         setParameter (learnY, 0);
         setParameter (mode,
                       getParameter (mode) * (Ostrak::getMemberOr<float> (in, "numModes", numModesOfOld) / numModes));
+
+        // The position is the program's own, so a playing voice must not follow its "X mod" and "Y mod".
+        forEachVoice (
+            [this] (VtoVoice& playing)
+            {
+                auto& voice = static_cast<Voice&> (playing);
+                ScopedValue const quiet (voice.announcing, true);
+
+                for (int const index : { xMod, yMod })
+                    if (! voice.isModulated (index))
+                        voice.setTargetValue (index, getParameter (index));
+            });
         return true;
     }
 

@@ -4,6 +4,7 @@
 #include "engine/dsp/OnePole.h"
 #include "engine/dsp/Quad.h"
 #include "engine/dsp/ShapedSine.h"
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/HardSync.h"
 #include "engine/oscillators/MonoVoice.h"
@@ -209,7 +210,7 @@ public:
                                    { "-.1.3", { 1, 1, 1, 0.5f } },
                                    { "-.2.2", { 1, 1, 0.5f, 0.5f } },
                                    { "1.1.2", { 1, 1, 0.5f, 0.25f } } };
-        return modes[std::clamp ((int) (3 * v), 0, 3)];
+        return modes[std::clamp (wholeNumber (3 * v), 0, 3)];
     }
 
     Quad detuneAt (float v) const

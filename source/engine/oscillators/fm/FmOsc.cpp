@@ -1,5 +1,6 @@
 // Four-operator FM: each operator has a wave, a tuning and an envelope of its own.
 
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/OversampledRender.h"
 #include "engine/oscillators/fm/FmOperators.h"
@@ -94,7 +95,7 @@ public:
     static constexpr int blockOf (int op) { return firstBlock + op * blockSize; }
 
     /** Shapes and algorithms: the last is reached at 1 only. */
-    static int oneOfSixteen (float v) { return std::clamp ((int) (15 * v), 0, 15); }
+    static int oneOfSixteen (float v) { return std::clamp (wholeNumber (15 * v), 0, 15); }
 
     VtoFmOsc (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
         : VtoOsc (instrument, name, info)
@@ -141,7 +142,7 @@ public:
             setParameter (blockOf (op) + shape, getParameter (blockOf (op) + shape) * shareOfShapes);
 
         if (Ostrak::getMemberOr (in, "numAlgorithms", 8) == 8)
-            setParameter (algorithm, (float) algorithmsOfEight[(int) (7 * getParameter (algorithm))] / 15);
+            setParameter (algorithm, (float) algorithmsOfEight[wholeNumber (7 * getParameter (algorithm))] / 15);
 
         return true;
     }

@@ -1,5 +1,6 @@
 // The additive oscillator: one cycle of 128 harmonics, with phase feedback and up to four copies in unison.
 
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/wavetable/HarmonicOsc.h"
 
@@ -28,7 +29,7 @@ constexpr UnisonMode unisonModes[] { { "-.-.4", { 1, 1, 1, 1 } },
                                      { "-.2.2", { 1, 1, 0.5f, 0.5f } },
                                      { "1.1.2", { 1, 1, 0.5f, 0.25f } } };
 
-UnisonMode const& unisonModeAt (float v) { return unisonModes[std::clamp ((int) (v * 3), 0, 3)]; }
+UnisonMode const& unisonModeAt (float v) { return unisonModes[std::clamp (wholeNumber (v * 3), 0, 3)]; }
 
 template <Interpolation interpolation>
 float readTable (Wavetable const& y, float position)

@@ -123,13 +123,15 @@ TEST (NoteCount, TellsWhatIsHeldAndPulsesForATick)
 TEST (IncrementalCounter, StepsWithEachNoteAndPublishesItsStep)
 {
     TypeRig rig ("nICnt");
+    auto const group = [&rig] { return dynamic_cast<MidiLayerGroupSource&> (rig.plugin()).currentGroup(); };
+    EXPECT_EQ (group(), "0"); // for the layers that hear the first note before it does
     rig.set ("Steps", 0.04f);
 
     for (int const step : { 1, 2, 3, 0, 1 })
     {
         rig.press (60);
         EXPECT_THAT (voiceValues (rig), isAbout ({ 127 * (float) step / 3 }, 1e-3f));
-        EXPECT_EQ (dynamic_cast<MidiLayerGroupSource&> (rig.plugin()).currentGroup(), std::to_string (step));
+        EXPECT_EQ (group(), std::to_string (step));
     }
 }
 

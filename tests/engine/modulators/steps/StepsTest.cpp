@@ -189,6 +189,20 @@ TEST (XYControl, WeighsFourSourcesInEachMode)
     EXPECT_NEAR (bench.get ("Mode"), 0.2667, 1e-4);
 }
 
+TEST (XYControl, APlayingOneTakesTheProgramsPosition)
+{
+    ModulatorBench bench ("lXY");
+    bench.set ({ { "X mod", 0.7f }, { "X", 0.3f } });
+    picojson::value program;
+    bench.it->getProgramState (program, false);
+    bench.set ({ { "X mod", 0.1f } });
+    EXPECT_EQ (bench.get ("X"), 0.1f);
+
+    bench.it->setProgramState (program, false);
+    bench.tick (2);
+    EXPECT_NEAR (bench.get ("X"), 0.3, 1e-6);
+}
+
 TEST (XYControl, LearnsItsControllers)
 {
     ModulatorBench bench ("lXY");

@@ -1,0 +1,62 @@
+// Steps that keep to the song: each ends at the control tick nearest to its place there, so no remainder adds up.
+#pragma once
+
+#include "engine/plugins/Plugin.h"
+
+namespace Vto
+{
+
+/** All lengths in quarter notes. */
+class SongGrid
+{
+public:
+    /** Once in each control tick, ahead of the rest. True when the tempo has changed or the song has jumped, and the
+        running step ends elsewhere. */
+    bool tick (VtoPlugin& plugin)
+    {
+        double const length = plugin.getTempo() / 60.0 * plugin.getControlRate() / plugin.getSampleRate();
+        bool hasMoved = std::exchange (tickLength, length) != length;
+        position += length;
+
+        constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
+        auto const time = plugin.getHostTime();
+        double const host = time && (time->flags & needed) == needed ? time->ppqPos : NAN;
+
+        // The host tells the place of its block, in which this is the first tick. Within the block the song runs on.
+        if (std::exchange (lastHostPosition, host) != host && std::isfinite (host))
+        {
+            double const expected = std::exchange (position, std::clamp (position, host, host + length));
+            hasMoved |= std::abs (position - expected) > 2 * length;
+        }
+
+        return hasMoved;
+    }
+
+    /** The first step begins now. */
+    void begin() { end = position; }
+
+    /** One step has ended: the ticks of the next. */
+    int nextStep (double length)
+    {
+        end += (std::round ((position - end) / length) + 1) * length;
+        return ticksLeft();
+    }
+
+    /** What is left of the running step. */
+    int restOfStep (double length)
+    {
+        end += std::floor ((position - end) / length + 1) * length;
+        return ticksLeft();
+    }
+
+private:
+    int ticksLeft() const
+    {
+        constexpr double mostTicks = 1 << 30;
+        return (int) std::clamp (std::round ((end - position) / tickLength), 1.0, mostTicks);
+    }
+
+    double position = 0, end = 0, tickLength = 1, lastHostPosition = NAN;
+};
+
+} // namespace Vto
