@@ -1,4 +1,5 @@
 // All oscillators over the whole keyboard.
+#include "engine/framework/Singletons.h"
 #include "engine/oscillators/OscRig.h"
 
 namespace

@@ -171,12 +171,12 @@ TEST (SampleFiles, AWavWhoseSizesWereNeverWrittenPlaysToItsEnd)
     auto const dataSizeAt = whole.find ("data") + 4;
 
     // As recorders leave them: before the first frame, into a pipe, and with a true length but no more.
-    for (auto const [riffSize, dataSize] : { std::pair<uint32_t, uint32_t> (0, 0),
-                                             { (uint32_t) dataSizeAt - 4, 0 },
-                                             { UINT32_MAX, UINT32_MAX },
-                                             { UINT32_MAX, 0 },
-                                             { 0x7FFFF024, 0x7FFFF000 },
-                                             { 0, 4000 } })
+    for (auto const& [riffSize, dataSize] : { std::pair<uint32_t, uint32_t> (0, 0),
+                                              { (uint32_t) dataSizeAt - 4, 0 },
+                                              { UINT32_MAX, UINT32_MAX },
+                                              { UINT32_MAX, 0 },
+                                              { 0x7FFFF024, 0x7FFFF000 },
+                                              { 0, 4000 } })
     {
         auto audio = whole;
         auto const write = [&] (size_t at, uint32_t size) { std::memcpy (&audio[at], &size, sizeof size); };

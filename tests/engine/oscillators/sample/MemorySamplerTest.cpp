@@ -112,7 +112,7 @@ TEST (MemorySampler, ALegatoLeapGoesOnInTheOctaveCopyOfItsNewKey)
     rig.set ("Loop Mode", 0);
 
     // Eight times as fast, the high sine would fold back to 0.4 cycles.
-    for (auto const [key, high, isHeard] : { std::tuple (60, 0.3, true), { 96, 0.4, false } })
+    for (auto const& [key, high, isHeard] : { std::tuple (60, 0.3, true), { 96, 0.4, false } })
     {
         rig.play (156 - key, 2000);
         rig.press (key);

@@ -113,7 +113,7 @@ TEST (Sampler, ALegatoLeapTakesTheZoneOfItsNewKeyWithoutAClick)
 
     float last = 0.5f;
 
-    for (auto const [key, level] : { std::pair (45, 0.5f), { 70, -0.5f }, { 100, 0.0f }, { 41, 0.5f } })
+    for (auto const& [key, level] : { std::pair (45, 0.5f), { 70, -0.5f }, { 100, 0.0f }, { 41, 0.5f } })
     {
         rig.press (key);
         auto sound = rig.hear (1000);
