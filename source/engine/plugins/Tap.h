@@ -15,9 +15,14 @@ class Tap
 {
 public:
     /** In frames. `rest` is what stands where nothing was written. */
-    explicit Tap (int controlPeriod, Frame rest = {})
-        : rest (rest), period (controlPeriod), frames (2 * (size_t) controlPeriod, rest)
+    explicit Tap (int controlPeriod, Frame rest = {}) : rest (rest), period (controlPeriod)
     {
+        size_t length = 1;
+
+        while (length < 2 * (size_t) controlPeriod)
+            length *= 2;
+
+        frames.assign (length, rest);
     }
 
     void write (int64_t at, Frame const& frame)
@@ -46,7 +51,7 @@ private:
     template <class>
     friend class TapReader;
 
-    size_t indexOf (int64_t frame) const { return (size_t) frame % frames.size(); }
+    size_t indexOf (int64_t frame) const { return (size_t) frame & (frames.size() - 1); }
 
     int period;
     std::vector<Frame> frames;

@@ -103,6 +103,7 @@ public:
 
         void send (float** from, float** sum, int frames)
         {
+            auto const* const note = noteGains != nullptr ? noteGains + pieceFrame : nullptr;
             auto const add = [=] (auto gainAt)
             {
                 for (int i = 0; i < frames; ++i)
@@ -116,11 +117,15 @@ public:
             if (! gain.settled)
             {
                 Smoother::Block gliding (gain);
-                add ([&] (int i) { return gliding.next() * noteGainAt (i); });
+                add ([&] (int i) { return gliding.next() * (note != nullptr ? note[i] : 1); });
+            }
+            else if (gain.target != 0 && note != nullptr)
+            {
+                add ([=, steady = gain.target] (int i) { return steady * note[i]; });
             }
             else if (gain.target != 0)
             {
-                add ([steady = gain.target] (int i) { return steady * noteGainAt (i); });
+                add ([steady = gain.target] (int) { return steady; });
             }
         }
 
