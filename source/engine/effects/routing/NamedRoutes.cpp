@@ -38,6 +38,17 @@ public:
             if (float const heard = manager->getLastActiveVoice() == this ? 1 : 0; heard != share.target)
                 share.start (heard, (int) (effect.getSampleRate() * fadeSeconds));
 
+            if (effect.processingLevel != 0)
+            {
+                forEachFrame (in, out, offset, frames,
+                              [&, frame = effect.getFrame()] (Stereo x) mutable
+                              {
+                                  effect.outside.write (frame++, each (x, Ostrak::soundOrZero));
+                                  return x;
+                              });
+                return true;
+            }
+
             forEachFrame (in, out, offset, frames,
                           [&, i = 0, frame = effect.getFrame()] (Stereo x) mutable
                           {
