@@ -6,6 +6,9 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+#undef KeyPress
 
 namespace
 {
@@ -13,7 +16,7 @@ using Place = juce::Point<int>;
 
 constexpr int toolbarHeight = 35;
 const juce::Rectangle<int> page (960, 608), stopTimeDial (396, 440, 84, 96);
-const Place stopSymbol (480, 198), nextPresetInToolbar (339, 25);
+const Place stopSymbol (480, 198), stopTimeValue (438, 526), nextPresetInToolbar (339, 25);
 
 juce::MemoryBlock ToPng (const juce::Image& picture)
 {
@@ -22,12 +25,13 @@ juce::MemoryBlock ToPng (const juce::Image& picture)
     return png.getMemoryBlock();
 }
 
-class HostWindow
+class HostWindow : juce::KeyListener
 {
 public:
     explicit HostWindow (juce::AudioPluginInstance& plugin, Place corner = { 40, 40 })
         : editor (plugin.createEditorIfNeeded())
     {
+        editor->addKeyListener (this);
         editor->setTopLeftPosition (corner);
         editor->addToDesktop (0);
         editor->setVisible (true);
@@ -38,6 +42,19 @@ public:
 
     void ClickInToolbar (Place place) const { ClickOnScreen (editor->getScreenPosition() + place); }
     void Click (Place onPage) const { ClickOnScreen (ToScreen ({ onPage, onPage }).getPosition()); }
+
+    void Type (KeySym key) const
+    {
+        for (const auto down : { true, false })
+            XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), down, 0);
+        XSync (display.get(), false);
+    }
+
+    void TakeKeyboard() const
+    {
+        XSetInputFocus (display.get(), DefaultRootWindow (display.get()), RevertToParent, CurrentTime);
+        XSync (display.get(), false);
+    }
 
     bool ShowsRunning() const { return GetStopColour().getRed() > 200 && GetStopColour().getGreen() < 100; }
     bool ShowsStopped() const { return GetStopColour() == juce::Colours::white; }
@@ -53,7 +70,15 @@ public:
         return RunMessagesUntil ([&] { return getPixels() != before; });
     }
 
+    juce::String keysForTheHost;
+
 private:
+    bool keyPressed (const juce::KeyPress& key, juce::Component*) override
+    {
+        keysForTheHost << key.getTextDescription() << '|';
+        return true;
+    }
+
     juce::Rectangle<int> ToScreen (juce::Rectangle<int> onPage) const
     {
         return (onPage.toFloat() * GetScale()).toNearestInt()
@@ -158,6 +183,29 @@ TEST (Editor, APresetFromTheToolbarIsSeenAndHeard)
 
     track.player["Active"].setValue (1);
     EXPECT_EQ (track.Play (0.3).GetPeak (0.15, 0.3), 0);
+}
+
+TEST (Editor, KeysAreTheHostsUnlessAControlUsesThem)
+{
+    Track track;
+    const HostWindow window (*track.plugin);
+
+    window.Click (stopTimeDial.getCentre());
+    window.Type (XK_space);
+    window.Type (XK_Home);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return window.keysForTheHost == "spacebar|home|"; }));
+
+    window.TakeKeyboard(); // as some window managers do at each click
+    const auto doubleClick = [&]
+    {
+        window.Click (stopTimeValue);
+        window.Click (stopTimeValue);
+    };
+    EXPECT_TRUE (window.Changes (stopTimeDial, doubleClick));
+    for (const auto key : { XK_space, XK_9, XK_0, XK_Return })
+        window.Type (key);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return track.player["Stop Time"].getCurrentValueAsText() == "90 ms"; }));
+    EXPECT_EQ (window.keysForTheHost, "spacebar|home|");
 }
 
 TEST (Editor, OpensAndClosesAHundredTimesWhileSoundRunsAndPresetsLoad)
