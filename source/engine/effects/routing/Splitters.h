@@ -36,12 +36,17 @@ public:
         update();
     }
 
-    float place = 1, scale = 1;
+    float own = 1, once = 1, twice = 1; // what the filters multiply by
 
 private:
-    void update() { scale = 1 / (1 + place * (damping + place)); }
+    void update()
+    {
+        own = 1 / (1 + place * (damping + place));
+        once = place * own;
+        twice = place * once;
+    }
 
-    float target = 1;
+    float place = 1, target = 1;
 };
 
 /** A state variable filter of the second order. */
@@ -50,12 +55,11 @@ class SplitFilter
 public:
     Stereo lowPass (Stereo x, SplitPoint const& at)
     {
-        float const g = at.place;
-        Stereo const high = (x - (SplitPoint::damping + g) * bandState - lowState) * at.scale;
-        band = g * high + bandState;
-        Stereo const low = g * band + lowState;
-        bandState = g * high + band;
-        lowState = g * band + low;
+        Stereo const rest = x - lowState;
+        band = at.own * bandState + at.once * rest;
+        Stereo const low = lowState + at.once * bandState + at.twice * rest;
+        bandState = 2 * band - bandState;
+        lowState = 2 * low - lowState;
         return low;
     }
 
