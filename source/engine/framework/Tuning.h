@@ -16,7 +16,7 @@ class TuningScale
 {
 public:
     TuningScale() { reset(); }
-    void reset();                                                   // 12-tone equal temperament, note 69 at 440 Hz
+    void reset();                                 // 12-tone equal temperament, note 69 at 440 Hz
     bool loadScalaFile (std::string const& path); // false changes nothing
     void setBaseNote (int note);
     void setBaseFrequency (float hz);

@@ -29,7 +29,8 @@ struct Content : testing::Test
     std::string const path = folder.GetPath();
     RecordedAlerts alerts;
     Ostrak::PluginDescription description;
-    VtoProject project { description };
+    PluginEvents hub;
+    VtoProject project { description, &hub };
     ParametersDefinition parameters;
 };
 } // namespace
