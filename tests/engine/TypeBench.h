@@ -9,6 +9,7 @@
 #pragma once
 
 #include "engine/framework/Displays.h"
+#include "engine/framework/Singletons.h"
 #include "engine/instrument/Members.h"
 #include "engine/plugins/MidiPlayer.h"
 #include "engine/plugins/Modulator.h"
