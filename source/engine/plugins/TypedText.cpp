@@ -72,7 +72,10 @@ std::optional<Quantity> readQuantity (std::string const& reduced)
 class Search
 {
 public:
-    Search (std::string const& typed, ValueTexts const& textOf) : typed (reduce (typed)), textOf (textOf) {}
+    Search (std::string const& text, ValueTexts const& textOf)
+        : typed (reduce (text)), wanted (readQuantity (typed)), textOf (textOf)
+    {
+    }
 
     bool isSaidBy (float v) const { return reduce (textOf (v)) == typed; }
 
@@ -96,24 +99,21 @@ public:
         return (float) place / (float) intervals;
     }
 
+    /** From the typed number to the shown one. None without a number in the same unit; a number alone is meant in the
+        unit that is shown. */
+    std::optional<float> distanceAt (float v) const
+    {
+        auto const shown = readQuantity (reduce (textOf (v)));
+
+        if (! wanted || ! shown || (! wanted->unit.empty() && shown->unit != wanted->unit))
+            return {};
+
+        return shown->number == wanted->number ? 0 : shown->number - wanted->number;
+    }
+
+    /** Texts without a unit must be the typed one to the letter. */
     float findQuantity (int intervals) const
     {
-        auto const wanted = readQuantity (typed);
-
-        if (! wanted)
-            return nowhere;
-
-        // A number alone is meant in the unit that is shown. Without one the text must be the same to the letter.
-        auto const distanceAt = [&] (float v) -> std::optional<float>
-        {
-            auto const shown = readQuantity (reduce (textOf (v)));
-
-            if (! shown || (! wanted->unit.empty() && shown->unit != wanted->unit))
-                return {};
-
-            return shown->number == wanted->number ? 0 : shown->number - wanted->number;
-        };
-
         float nearest = nowhere, smallest = INFINITY;
         std::optional<float> before;
 
@@ -123,7 +123,7 @@ public:
             auto const distance = distanceAt (v);
 
             if (before && distance && *before * *distance < 0)
-                return accept (bisect (distanceAt, (float) (i - 1) / (float) intervals, v, *before));
+                return accept (bisect ((float) (i - 1) / (float) intervals, v, *before));
 
             if (distance && (nearest == nowhere || std::abs (*distance) < smallest))
             {
@@ -144,8 +144,7 @@ private:
         return (shown && ! shown->unit.empty()) || isSaidBy (v) ? v : nowhere;
     }
 
-    template <class F>
-    float bisect (F distanceAt, float low, float high, float atLow) const
+    float bisect (float low, float high, float atLow) const
     {
         for (int step = 0; step < 24; ++step)
         {
@@ -163,6 +162,7 @@ private:
     }
 
     std::string const typed;
+    std::optional<Quantity> const wanted;
     ValueTexts const& textOf;
 };
 } // namespace
@@ -181,7 +181,13 @@ float valueFromTypedText (std::string const& typed, ValueTexts const& textOf, in
             return v;
 
     float const v = search.findQuantity (finest);
-    return v != nowhere ? v : own;
+
+    if (v == nowhere)
+        return own;
+
+    // Texts are rounded, and what the parameter itself makes of the number may be finer.
+    auto const ownDistance = own >= 0 && own <= 1 ? search.distanceAt (own) : std::nullopt;
+    return ownDistance && std::abs (*ownDistance) <= std::abs (search.distanceAt (v).value_or (0)) ? own : v;
 }
 
 } // namespace Vto

@@ -47,6 +47,7 @@ struct ContentRig : TypeRig
     Signal play (int key, int frames)
     {
         instrument.killAllVoices();
+        render (16 * tick); // the cut is not heard as a click
         press (key);
         return hear (frames);
     }
