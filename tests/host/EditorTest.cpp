@@ -190,6 +190,7 @@ TEST (Editor, KeysAreTheHostsUnlessAControlUsesThem)
     Track track;
     const HostWindow window (*track.plugin);
 
+    window.TakeKeyboard(); // a closed window may have left it to none
     window.Click (stopTimeDial.getCentre());
     window.Type (XK_space);
     window.Type (XK_Home);
