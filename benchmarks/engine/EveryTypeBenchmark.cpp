@@ -49,7 +49,6 @@ std::vector<Case> const beyondTheDefaults {
 /** A block of the players' own work. The layer's voices for the notes that they add or swallow would outweigh it. */
 void runAlone (Vto::MidiPlayerRack& players)
 {
-    Ostrak::RenderingThread const rendering;
 
     for (auto* player : players.members())
         player->processControlTick();

@@ -71,7 +71,6 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 
     auto renderBlock = [&rig]
     {
-        Ostrak::RenderingThread const rendering;
         float* out[] { rig.left.data(), rig.right.data() };
         Vto::clearStereo (out, blockFrames);
         rig.instrument.process (nullptr, nullptr, out, blockFrames);
