@@ -286,7 +286,8 @@ float VtoPlugin::getParameterValueFromText (int index, std::string const& text)
     float const own =
         row != nullptr && row->fromText ? row->fromText (text) : InternalSynth::getParameterValueFromText (index, text);
     auto const textOf = [&] (float v) { return getParameterDisplay (index, v); };
-    return valueFromTypedText (text, textOf, getParameterNumSteps (index), own);
+    bool const answersItself = row != nullptr && row->fromText;
+    return (answersItself ? valueFromShownText : valueFromTypedText) (text, textOf, getParameterNumSteps (index), own);
 }
 
 std::string VtoPlugin::getParameterDisplay (int index, float value)

@@ -79,6 +79,20 @@ public:
 
     bool isSaidBy (float v) const { return reduce (textOf (v)) == typed; }
 
+    float find (int steps, float own) const
+    {
+        constexpr int finest = 1024;
+
+        if (std::isfinite (own) && isSaidBy (std::clamp (own, 0.0f, 1.0f)))
+            return std::clamp (own, 0.0f, 1.0f);
+
+        for (int const intervals : { steps > 0 ? std::min (steps, finest) : finest, finest })
+            if (float const v = findText (intervals); v != nowhere)
+                return v;
+
+        return findQuantity (finest);
+    }
+
     /** The middle of the values whose text is the typed one, or the end of the range that they reach. */
     float findText (int intervals) const
     {
@@ -167,23 +181,20 @@ private:
 };
 } // namespace
 
+float valueFromShownText (std::string const& typed, ValueTexts const& textOf, int steps, float own)
+{
+    Search const search (typed, textOf);
+    float const v = search.find (steps, own);
+    return v != nowhere && search.isSaidBy (v) ? v : own;
+}
+
 float valueFromTypedText (std::string const& typed, ValueTexts const& textOf, int steps, float own)
 {
     Search const search (typed, textOf);
+    float const v = search.find (steps, own);
 
-    if (std::isfinite (own) && search.isSaidBy (std::clamp (own, 0.0f, 1.0f)))
-        return own;
-
-    constexpr int finest = 1024;
-
-    for (int const intervals : { steps > 0 ? std::min (steps, finest) : finest, finest })
-        if (float const v = search.findText (intervals); v != nowhere)
-            return v;
-
-    float const v = search.findQuantity (finest);
-
-    if (v == nowhere)
-        return own;
+    if (v == nowhere || search.isSaidBy (v))
+        return v == nowhere ? own : v;
 
     // Texts are rounded, and what the parameter itself makes of the number may be finer.
     auto const ownDistance = own >= 0 && own <= 1 ? search.distanceAt (own) : std::nullopt;

@@ -334,7 +334,11 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
 
     if (auto* const target = firstTarget (index); target != nullptr && ! drivesLink (mappings.front()))
     {
-        own = mappings.front().backward (target->getParameterValueFromText (mappings.front().parameter, text));
+        auto const& unit = definition[index].unit; // of the list, which the target does not know
+        bool const hasUnit =
+            text.size() > unit.size() && text.compare (text.size() - unit.size(), unit.size(), unit) == 0;
+        auto const typed = text.substr (0, text.size() - (hasUnit ? unit.size() : 0));
+        own = mappings.front().backward (target->getParameterValueFromText (mappings.front().parameter, typed));
     }
     else
     {
@@ -344,7 +348,7 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
 
     auto const numTexts = (int) definition[index].displayTexts.size();
     int const numChoices = numTexts > 0 ? numTexts : getNumSteps (index);
-    return valueFromTypedText (
+    return valueFromShownText (
         text, [&] (float v) { return getText (index, v); }, numChoices - 1, own);
 }
 

@@ -23,8 +23,11 @@ TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
         bench.setTempo (120);
         bench.startTransport();
         float const beat = bench.it->tempoDivisionTextToValue ("1");
-        bench.set ({ { c.time, c.time == std::string ("Speed") ? 1 - beat : beat } });
-        bench.set (c.others);
+        bench.render (silence (1280));
+        bench.it->setParameter (indexOf (*bench.it, c.time), c.time == std::string ("Speed") ? 1 - beat : beat);
+
+        for (auto const& [name, value] : c.others)
+            bench.it->setParameter (indexOf (*bench.it, name), value);
 
         double first = NAN;
         bool wasOn = true, hasSettled = true;

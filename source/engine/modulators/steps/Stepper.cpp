@@ -133,7 +133,7 @@ public:
                 if (sequence.isSegmentEnding())
                     sequence.lengths.fill (grid.nextStep (stepBeats));
                 else if (hasMoved)
-                    sequence.endSegmentIn (grid.restOfStep (stepBeats));
+                    sequence.endSegmentIn (1 + grid.restOfStep (stepBeats)); // this tick counts as well
             }
 
             level = sequence.tick();

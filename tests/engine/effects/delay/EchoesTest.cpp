@@ -236,9 +236,10 @@ TEST (Echoes, ABypassedModulatedDelayKeepsRecordingWhenAskedTo)
         TypeRig rig ("@ModDelay", fmt::format (R"({{"renderWhenBypassed":{}}})", keeps));
         rig.render (rate);
         rig.set ("Bypass", 0);
-        EXPECT_EQ (rig.render (impulse (1000)), impulse (1000));
+        rig.render (rate / 10); // it fades out
+        EXPECT_EQ (rig.render (impulse (100)), impulse (100));
         rig.set ("Bypass", 1);
-        expectEchoes (rig.render (1000), keeps ? Echoes { { 439, 0.5f }, { 440, 0.5f } } : Echoes {});
+        expectEchoes (rig.render (2000), keeps ? Echoes { { 1339, 0.5f }, { 1340, 0.5f } } : Echoes {});
     }
 }
 

@@ -111,6 +111,7 @@ TEST (Chorus, FeedsAcrossThroughTheHostedEffectAndTheNotch)
 
     bench.set (*hosted, "Bypass", 0);
     bench.set (chorus, "Tone Q", 1);
+    bench.render (silence (2000)); // it fades out
     EXPECT_THAT (across(), isNear ({ 0, -0.75f, 0.72222f, -0.75f, 0 }));
 }
 

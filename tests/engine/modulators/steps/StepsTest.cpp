@@ -192,7 +192,8 @@ TEST (XYControl, WeighsFourSourcesInEachMode)
 TEST (XYControl, APlayingOneTakesTheProgramsPosition)
 {
     ModulatorBench bench ("lXY");
-    bench.set ({ { "X mod", 0.7f }, { "X", 0.3f } });
+    bench.set ({ { "X mod", 0.7f } });
+    bench.set ({ { "X", 0.3f } });
     picojson::value program;
     bench.it->getProgramState (program, false);
     bench.set ({ { "X mod", 0.1f } });
