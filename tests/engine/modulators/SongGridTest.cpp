@@ -27,7 +27,10 @@ TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
         bench.it->setParameter (indexOf (*bench.it, c.time), c.time == std::string ("Speed") ? 1 - beat : beat);
 
         for (auto const& [name, value] : c.others)
+        {
+            bench.render (silence (128));
             bench.it->setParameter (indexOf (*bench.it, name), value);
+        }
 
         double first = NAN;
         bool wasOn = true, hasSettled = true;
