@@ -1,3 +1,4 @@
+#include "Keys.h"
 #include "Patches.h"
 
 using namespace Vto;
@@ -6,15 +7,6 @@ using testing::IsEmpty;
 
 namespace
 {
-enum Key
-{
-    c = 60,
-    d = 62,
-    e = 64,
-    f = 65
-};
-
-constexpr int tick = InstrumentRig::tick;
 VtoPluginInfo const doubleInfo;
 
 struct OneLayer : InstrumentRig

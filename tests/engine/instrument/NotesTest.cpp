@@ -1,4 +1,5 @@
 // That no note hangs and none is lost, whatever happens around it.
+#include "Keys.h"
 #include "Patches.h"
 
 #include <ctime>
@@ -9,16 +10,6 @@ using testing::IsEmpty;
 
 namespace
 {
-enum Key
-{
-    c = 60,
-    d = 62,
-    e = 64,
-    f = 65
-};
-
-constexpr int tick = InstrumentRig::tick;
-
 /** A layer to listen to, and beside it one that plays without a sound. */
 struct TwoLayers : InstrumentRig
 {
