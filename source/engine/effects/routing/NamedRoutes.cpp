@@ -1,6 +1,5 @@
 // Audio routed by name. "@NamedOut" keeps a copy of what passes it; "@NamedIn" takes that copy in place of its input,
-// and
-// "@NamedInMixer" the sum of several. A reader that runs before its source hears it a control period late.
+// and "@NamedInMixer" the sum of several. A reader that runs before its source hears it a control period late.
 #include "engine/effects/routing/Mixing.h"
 #include "engine/framework/Finite.h"
 #include "engine/plugins/Effect.h"
