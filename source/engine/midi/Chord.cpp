@@ -64,7 +64,7 @@ public:
                     velocityOf (event) + signedNumberAt (paramValue (firstVelocity + i), velocityLimit) > 0;
 
                 if (isKey (note) && (loudEnough || isNoteOff (event)))
-                    player.scheduleEvent (bytes[0], (uint8_t) note, bytes[2], bytes[3], delay);
+                    player.scheduleEvent (bytes[0], (uint8_t) note, bytes[2], bytes[3], event.deltaFrames + delay);
             }
             return true;
         }

@@ -35,6 +35,9 @@ public:
         return VtoModulator::getMaxVoices() * std::max<int64_t> (numLayers, 1);
     }
 
+    /** The notes of its layer then last until its voices have finished. */
+    bool isMainEnvelope() const { return layer != nullptr && layer->mainEnvelope == this; }
+
     float ticksPerSecond() { return getSampleRate() * getInverseControlRate(); }
 
     /** As secondsAt, but by "Tempo sync" itself, which the voices follow only from the next tick. Any thread. */

@@ -225,6 +225,23 @@ TEST (Notes, TheMainEnvelopeGlidesFromZeroHoweverBlocksCutIt)
     }
 }
 
+TEST (Notes, EndWithTheirKeyWhicheverTypeIsTheMainEnvelope)
+{
+    for (std::string const type : { "@ADSR", "@ADSRxt", "@Ramp", "@FlipFlop", "lSTEP" })
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L", {}, mainEnvelope + stateOf (type, "E", perVoice) + "]") + "]");
+        rig.press (c);
+        rig.render (rig.rate / 2);
+        rig.release (c);
+
+        for (int second = 0; second < 3; ++second)
+            rig.render (rig.rate);
+
+        EXPECT_FALSE (rig.find<Layer> ("L")->hasActiveVoices()) << type;
+    }
+}
+
 TEST (Notes, TheEchoesOfALayerOutliveItsNotesAndNothingOldReturns)
 {
     auto const load = [] (InstrumentRig& rig, int milliseconds)

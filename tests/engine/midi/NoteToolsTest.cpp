@@ -152,6 +152,18 @@ TEST (MidiChord, AddsTheNotesThatAreLoudEnoughAndOnTheKeyboard)
     }
 }
 
+TEST (MidiChord, CountsItsDelayFromTheNoteWhereverPiecesAreCut)
+{
+    for (int const longestPiece : { 128, 7 })
+    {
+        PlayerBench bench ("@MidiChord");
+        bench.add<VtoMidiPlayer> ("@MidiChord");
+        bench.press ({ 60 });
+        bench.render (signals::constant (0, 256), longestPiece);
+        EXPECT_EQ (bench.take (0x90, &TypeBench::Heard::frame).back(), 96) << longestPiece;
+    }
+}
+
 TEST (MidiNoteDelay, EchoesAfterItsTimeOrATempoDivision)
 {
     PlayerBench bench ("@MidiNoteDelay");

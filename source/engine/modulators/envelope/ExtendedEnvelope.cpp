@@ -268,6 +268,13 @@ public:
 
         float getModulationValue (int index) override { return outputAt (index, output, envelope.stage); }
 
+        // Its own end matters to nothing but the note that it shapes.
+        bool isFinished() override
+        {
+            bool const isReleased = ! envelope.gate && envelope.stage == DadsrEnvelope::releaseStage && output == 0;
+            return TempoVoiceOf::isFinished() || (isReleased && modulator.isMainEnvelope());
+        }
+
         float secondsOf (Stage const& stage) const
         {
             return (modulator.settings.*stage.milliseconds).at (paramValue (stage.time)) * 0.001f;

@@ -79,6 +79,15 @@ public:
             restart();
         }
 
+        // Round its loop, the steps would hold a released note for ever.
+        void noteOff (uint8_t noteChannel, uint8_t noteKey, uint8_t releaseVelocity) override
+        {
+            TempoVoiceOf::noteOff (noteChannel, noteKey, releaseVelocity);
+
+            if (modulator.isMainEnvelope() && sequence.isGateOn())
+                sequence.release();
+        }
+
         // A new rate announces every parameter, and "Retrigger" at rest would end the sequence.
         void setSampleRate (float rate) override
         {
