@@ -87,8 +87,15 @@ void Instrument::memberAdded (VtoPlugin& member)
     member.setInstrument (this);
     member.rebuildVoices (true, true);
 
+    bool const isPlayer = dynamic_cast<VtoMidiPlayer*> (&member) != nullptr;
+
     for (auto* layer : layers.members())
+    {
         layer->forEachVoice ([] (VtoPlugin::VtoVoice& voice) { voice.prepare(); });
+
+        if (isPlayer) // and may send the ends of the keys that are down elsewhere
+            layer->allNotesOff (-1);
+    }
 
     notifyChanged (false);
 }

@@ -92,6 +92,10 @@ void Layer::memberAdded (VtoPlugin& member)
     member.rebuildVoices (true, true);
     forEachVoice ([] (VtoVoice& voice) { voice.prepare(); });
 
+    // A player that has not heard the keys go down may send their ends elsewhere.
+    if (dynamic_cast<VtoMidiPlayer*> (&member) != nullptr)
+        allNotesOff (-1);
+
     auto const all = modulators.members();
 
     if (std::find (all.begin(), all.end(), mainEnvelope.load()) == all.end()) // the new member may have replaced it

@@ -68,7 +68,11 @@ void LayerVoice::noteOff (uint8_t channel, uint8_t key, uint8_t velocity)
 {
     MacroVoice::noteOff (channel, key, velocity);
 
-    if (envelope == nullptr && settings.noEnvFadeoutTimeMs > 0)
+    // A patch may name any modulator as the main envelope, but most would hold the note for ever.
+    bool const endsByItself =
+        envelope != nullptr && static_cast<VtoModulator*> (envelope->getPlugin())->canBeMainEnvelope();
+
+    if (! endsByItself && settings.noEnvFadeoutTimeMs > 0)
         startFadeOut (fadeStepFor (settings.noEnvFadeoutTimeMs));
 }
 

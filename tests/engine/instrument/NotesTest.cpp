@@ -227,7 +227,7 @@ TEST (Notes, TheMainEnvelopeGlidesFromZeroHoweverBlocksCutIt)
 
 TEST (Notes, EndWithTheirKeyWhicheverTypeIsTheMainEnvelope)
 {
-    for (std::string const type : { "@ADSR", "@ADSRxt", "@Ramp", "@FlipFlop", "lSTEP" })
+    for (std::string const type : { "@ADSR", "@ADSRxt", "@Ramp", "@FlipFlop", "lSTEP", "lMAC" })
     {
         InstrumentRig rig;
         rig.load (R"("layers":[)" + sineLayer ("L", {}, mainEnvelope + stateOf (type, "E", perVoice) + "]") + "]");
@@ -239,6 +239,24 @@ TEST (Notes, EndWithTheirKeyWhicheverTypeIsTheMainEnvelope)
             rig.render (rig.rate);
 
         EXPECT_FALSE (rig.find<Layer> ("L")->hasActiveVoices()) << type;
+    }
+}
+
+TEST (Notes, EndThoughAPlayerWasAddedThatMovesTheirKeys)
+{
+    for (bool const inLayer : { false, true })
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L") + "]");
+        auto& layer = *rig.find<Layer> ("L");
+        rig.press (c);
+        rig.render (rig.rate / 10);
+
+        auto* player = inLayer ? layer.addTo (layer.midiPlayers, "@MidiTransposer")
+                               : rig.instrument.addTo (rig.instrument.midiPlayers, "@MidiTransposer");
+        player->setParameter (VtoMidiPlayer::firstOwnParameter, 1);
+        rig.release (c);
+        EXPECT_THAT (rig.heardKeys(), IsEmpty()) << inLayer;
     }
 }
 
