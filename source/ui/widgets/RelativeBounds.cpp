@@ -49,8 +49,11 @@ private:
         {
             const ComponentScope scope (component);
             const auto area = rectangle.resolve (&scope);
+            if (LimitArea (area) != area) // it would not fit into whole numbers
+                return;
+
             const auto bounds = area.getSmallestIntegerContainer();
-            if (LimitArea (area) != area || bounds == component.getBounds())
+            if (bounds == component.getBounds())
                 return;
             component.setBounds (bounds);
         }
