@@ -389,9 +389,6 @@ void Instrument::setBendLocked (bool locked)
 
 void Instrument::makePrimary (bool on)
 {
-    if (events == nullptr)
-        return;
-
     clearCallbacks();
 
     if (on)

@@ -95,9 +95,6 @@ std::string checkFullPatch (picojson::value const& patch, Ostrak::PluginDescript
 // What waits for the UI thread belongs to the sound as it is now.
 void Instrument::runWaitingCalls()
 {
-    if (events == nullptr)
-        return;
-
     events->runPendingCalls();
     events->getUiQueue()->flush();
 }
