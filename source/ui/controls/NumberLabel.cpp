@@ -59,6 +59,7 @@ juce::String EditNumberSlider::FormatValue() const
 juce::TextEditor* EditNumberSlider::createEditorComponent()
 {
     auto* textEditor = juce::Label::createEditorComponent();
+    setBufferedToImage (false); // asked for a font, the look buffers the label: a scaled editor would blur its number
     textEditor->setInputRestrictions (maxTextLength, decimals > 0 ? "-0123456789." : "-0123456789");
     textEditor->applyFontToAllText (getFont());
     return textEditor;

@@ -195,6 +195,20 @@ TEST (NumberLabel, IsDraggedTypedAndReset)
     EXPECT_EQ (counter.changes, 4);
 }
 
+TEST (NumberLabel, IsDrawnAsSharplyAfterTypingAsBefore)
+{
+    ZunSimpleLookAndFeel look;
+    EditNumberSlider label ("number");
+    label.setLookAndFeel (&look);
+    label.setSize (80, 20);
+    Hand hand (label);
+
+    label.showEditor();
+    label.hideEditor (true);
+    EXPECT_EQ (label.getCachedComponentImage(), nullptr); // an editor of 120 % would stretch its pixels
+    label.setLookAndFeel (nullptr);
+}
+
 TEST (ComboBox, ChoosesFromASubMenuAndIgnoresTheRightButton)
 {
     ExtendedComboBox box ("box", ExtendedComboBox::Style::standard, juce::Colours::white, {});
