@@ -1,6 +1,6 @@
 #include "engine/instrument/PitchControls.h"
-#include "engine/dsp/WholeNumbers.h"
 
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/instrument/MacroVoice.h"
 
 namespace Vto

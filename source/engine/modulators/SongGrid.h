@@ -10,30 +10,35 @@ namespace Vto
 class SongGrid
 {
 public:
+    /** The first step begins now. */
+    void begin (VtoPlugin& plugin)
+    {
+        position = end = 0;
+        tickLength = lengthOfTick (plugin);
+        lastHostPosition = hostPositionOf (plugin);
+        isPlaced = false;
+    }
+
     /** Once in each control tick, ahead of the rest. True when the tempo has changed or the song has jumped, and the
         running step ends elsewhere. */
     bool tick (VtoPlugin& plugin)
     {
-        double const length = plugin.getTempo() / 60.0 * plugin.getControlRate() / plugin.getSampleRate();
-        bool hasMoved = std::exchange (tickLength, length) != length;
+        double const length = lengthOfTick (plugin), host = hostPositionOf (plugin);
+        bool const hasNewTempo = std::exchange (tickLength, length) != length;
         position += length;
 
-        constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
-        auto const time = plugin.getHostTime();
-        double const host = time && (time->flags & needed) == needed ? time->ppqPos : NAN;
-
         // The host tells the place of its block, in which this is the first tick. Within the block the song runs on.
-        if (std::exchange (lastHostPosition, host) != host && std::isfinite (host))
-        {
-            double const expected = std::exchange (position, std::clamp (position, host, host + length));
-            hasMoved |= std::abs (position - expected) > 2 * length;
-        }
+        if (std::exchange (lastHostPosition, host) == host || ! std::isfinite (host))
+            return hasNewTempo;
 
-        return hasMoved;
+        double const expected = std::exchange (position, std::clamp (position, host, host + length));
+
+        if (std::exchange (isPlaced, true))
+            return hasNewTempo || std::abs (position - expected) > 2 * length;
+
+        end += position - expected; // the steps keep the place in the song at which they began
+        return hasNewTempo;
     }
-
-    /** The first step begins now. */
-    void begin() { end = position; }
 
     /** One step has ended: the ticks of the next. */
     int nextStep (double length)
@@ -50,6 +55,19 @@ public:
     }
 
 private:
+    static double lengthOfTick (VtoPlugin& plugin)
+    {
+        return plugin.getTempo() / 60.0 * plugin.getControlRate() / plugin.getSampleRate();
+    }
+
+    /** None while the host stands or does not tell. */
+    static double hostPositionOf (VtoPlugin& plugin)
+    {
+        constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
+        auto const time = plugin.getHostTime();
+        return time && (time->flags & needed) == needed ? time->ppqPos : NAN;
+    }
+
     int ticksLeft() const
     {
         constexpr double mostTicks = 1 << 30;
@@ -57,6 +75,7 @@ private:
     }
 
     double position = 0, end = 0, tickLength = 1, lastHostPosition = NAN;
+    bool isPlaced = false; // the position is the song's
 };
 
 } // namespace Vto

@@ -1,6 +1,6 @@
 #include "engine/plugins/Oscillator.h"
-#include "engine/dsp/WholeNumbers.h"
 
+#include "engine/dsp/WholeNumbers.h"
 #include "engine/plugins/Layer.h"
 
 #include <fmt/format.h>

@@ -283,10 +283,9 @@ float VtoPlugin::getNormalizedParameterValue (int index, float displayValue)
 float VtoPlugin::getParameterValueFromText (int index, std::string const& text)
 {
     auto* row = findRow (index);
-    float const own =
-        row != nullptr && row->fromText ? row->fromText (text) : InternalSynth::getParameterValueFromText (index, text);
-    auto const textOf = [&] (float v) { return getParameterDisplay (index, v); };
     bool const answersItself = row != nullptr && row->fromText;
+    float const own = answersItself ? row->fromText (text) : InternalSynth::getParameterValueFromText (index, text);
+    auto const textOf = [&] (float v) { return getParameterDisplay (index, v); };
     return (answersItself ? valueFromShownText : valueFromTypedText) (text, textOf, getParameterNumSteps (index), own);
 }
 

@@ -86,11 +86,9 @@ public:
         if (std::isfinite (own) && isSaidBy (std::clamp (own, 0.0f, 1.0f)))
             return std::clamp (own, 0.0f, 1.0f);
 
-        for (int const intervals : { steps > 0 ? std::min (steps, finest) : finest, finest })
-            if (float const v = findText (intervals); v != nowhere)
-                return v;
-
-        return findQuantity (finest);
+        float v = steps > 0 && steps < finest ? findText (steps) : nowhere;
+        v = v != nowhere ? v : findText (finest);
+        return v != nowhere ? v : findQuantity (finest);
     }
 
     /** The middle of the values whose text is the typed one, or the end of the range that they reach. */

@@ -1,4 +1,5 @@
 #include "engine/modulators/ModulatorBench.h"
+#include "tools/support/TypeRig.h"
 
 using namespace Vto;
 
@@ -54,12 +55,37 @@ TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
             first = std::isnan (first) ? place : first;
 
             if (std::exchange (hasSettled, true))
+            {
                 EXPECT_LE (std::abs (std::remainder (place - first, 1.0)), 2.1 * oneTick) << "tick " << tick;
+            }
 
             ++numSteps;
         }
 
         EXPECT_GT (numSteps, 40);
+    }
+}
+
+TEST (SongGrid, ANotesFirstStepIsAsLongAsTheOthersWhereverInTheSongItBegins)
+{
+    for (bool const playing : { false, true })
+    {
+        TypeRig rig ("@FlipFlop", TypeRig::Setup { {}, true, 2 });
+        rig.setTempo (120);
+        rig.set ("Tempo sync", 1);
+        rig.set ("Time", rig.plugin().tempoDivisionTextToValue ("1"));
+
+        if (playing)
+            rig.startTransport();
+
+        rig.render (TypeRig::rate + 12345);
+        rig.press (60);
+        int ticks = 0;
+
+        for (; ticks < 400 && dynamic_cast<VtoModulator&> (rig.plugin()).getOutputValue (0) == 0; ++ticks)
+            rig.render (TypeRig::tick);
+
+        EXPECT_NEAR (ticks, 0.5 * TypeRig::rate / TypeRig::tick, 3) << playing;
     }
 }
 } // namespace

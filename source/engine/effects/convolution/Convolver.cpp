@@ -1,4 +1,5 @@
 #include "engine/effects/convolution/Convolver.h"
+
 #include "engine/dsp/WholeNumbers.h"
 
 #include <fmt/format.h>

@@ -1,7 +1,7 @@
 #include "engine/midi/stepanimator/StepEntry.h"
-#include "engine/dsp/WholeNumbers.h"
 
 #include "engine/dsp/Values.h"
+#include "engine/dsp/WholeNumbers.h"
 
 namespace Vto::StepAnimator
 {

@@ -1,7 +1,7 @@
 #include "engine/midi/stepanimator/StepProcessor.h"
-#include "engine/dsp/WholeNumbers.h"
 
 #include "engine/dsp/Noise.h"
+#include "engine/dsp/WholeNumbers.h"
 
 namespace Vto::StepAnimator
 {

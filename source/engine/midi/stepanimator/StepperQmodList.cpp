@@ -1,4 +1,5 @@
 #include "engine/midi/stepanimator/StepperQmodList.h"
+
 #include "engine/dsp/WholeNumbers.h"
 
 namespace Vto::StepAnimator

@@ -212,7 +212,7 @@ public:
 
         void trigger()
         {
-            grid.begin();
+            grid.begin (modulator);
             fitLoop();
             envelope.trigger();
         }
@@ -245,7 +245,8 @@ public:
         // A stage of L ticks takes L + 1: the first gives the value it started from.
         void updateModulation() override
         {
-            grid.tick (modulator);
+            if (loopBeats > 0)
+                grid.tick (modulator);
 
             if (envelope.remaining < 0)
             {

@@ -206,7 +206,7 @@ public:
 
         void updateModulation() override
         {
-            if (grid.tick (modulator) && ticksLeft > 1 && isSynced())
+            if (isSynced() && grid.tick (modulator) && ticksLeft > 1)
                 ticksLeft = 1 + grid.restOfStep (beatsAt (paramValue (time)));
 
             if (ticksLeft > 0 && --ticksLeft > 0)
@@ -223,7 +223,7 @@ public:
 
         void trigger (float timeValue)
         {
-            grid.begin();
+            grid.begin (modulator);
             hold (0, timeValue);
         }
 

@@ -135,7 +135,7 @@ public:
 
         void updateModulation() override
         {
-            bool const hasMoved = grid.tick (modulator);
+            bool const hasMoved = stepBeats > 0 && grid.tick (modulator);
 
             if (stepBeats > 0 && sequence.isGateOn())
             {
@@ -158,7 +158,7 @@ public:
         void restart()
         {
             level = 0;
-            grid.begin();
+            grid.begin (modulator);
 
             if (stepBeats > 0)
                 sequence.lengths.fill (grid.nextStep (stepBeats));
