@@ -182,7 +182,7 @@ std::unique_ptr<juce::AudioFormatReader> SampleFile::createReader (FileSystem co
     return createAudioReader (openAudio (files, metadata), seenBefore);
 }
 
-int64_t SampleDataSource::readStereo (float* left, float* right, int64_t n, bool)
+int64_t SampleDataSource::readStereo (float* left, float* right, int64_t n)
 {
     std::vector<float> interleaved ((size_t) (std::max<int64_t> (n, 0) * channels));
     auto const numRead = readFrames (interleaved.data(), n);

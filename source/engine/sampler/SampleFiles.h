@@ -101,7 +101,7 @@ public:
     virtual ~SampleDataSource() = default;
     virtual int64_t readFrames (float* interleaved, int64_t n) = 0;
 
-    int64_t readStereo (float* left, float* right, int64_t n, bool reserved = false); // one channel fills both
+    int64_t readStereo (float* left, float* right, int64_t n); // one channel fills both
     int64_t readFramesPadded (float* buffer, int64_t n);                              // zeroes the rest
 
     int channels = 0;
