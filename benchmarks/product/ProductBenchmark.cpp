@@ -46,6 +46,34 @@ void MovingTape (benchmark::State& state, double limitPercent)
 BENCHMARK_CAPTURE (MovingTape, long_blocks, 0.1)->Arg (512)->Unit (benchmark::kMillisecond);
 BENCHMARK_CAPTURE (MovingTape, short_blocks, 1.0)->Arg (32)->Unit (benchmark::kMillisecond);
 
+// What an instance takes before any sound is made: an iteration is a second of a track that plays.
+void IdleInstance (benchmark::State& state, const std::string& effects)
+{
+    const BundleContent content (SPINDRA_BUNDLE);
+    const auto processor = CreateProcessor();
+    Player player (*processor, rate, int (state.range (0)));
+    processor->setPlayHead (&player.transport);
+    player.transport.playing = true;
+
+    if (! effects.empty())
+    {
+        const auto patch =
+            R"({"path":"@VtoInstrument","uid":"Instrument","parameters":[0.5],"fxs":{"a":[)" + effects + "]}}";
+        const auto block = std::string ("ULMS\0\0\0\0", 8) + patch;
+        processor->setStateInformation (block.data(), int (block.size()));
+    }
+
+    auto sound = MakeSine (2, rate, 1);
+    player.Play (sound, 0, sound.getNumSamples());
+
+    const CoreShare share (state, 1);
+    for (auto _ : state)
+        player.Play (sound, 0, sound.getNumSamples());
+}
+
+BENCHMARK_CAPTURE (IdleInstance, gain, R"({"path":"@Gain","uid":"Gain"})")->Arg (128)->Arg (32);
+BENCHMARK_CAPTURE (IdleInstance, tape, "")->Arg (128)->Arg (32);
+
 void FurtherInstance (benchmark::State& state)
 {
     constexpr double limitMs = 15, limitMegabytes = 7;

@@ -181,13 +181,15 @@ void VortoPlugin::Transport::Take (const juce::AudioPlayHead::PositionInfo& host
 
     const auto hostTempo = FiniteOrZero (host.getBpm().orFallback (0.0));
 
-    numerator = signature.numerator;
-    denominator = signature.denominator;
-    playing = host.getIsPlaying();
-    tempo = hostTempo > 0.0f ? hostTempo : defaultTempo;
-    timeInSamples = static_cast<float> (host.getTimeInSamples().orFallback (0));
-    position = FiniteOrZero (host.getPpqPosition().orFallback (0.0));
-    barStart = FiniteOrZero (host.getPpqPositionOfLastBarStart().orFallback (0.0));
+    // Each is read for itself, so none has to wait until the ones before it are seen.
+    const auto set = [] (auto& value, auto now) { value.store (now, std::memory_order_relaxed); };
+    set (numerator, signature.numerator);
+    set (denominator, signature.denominator);
+    set (playing, host.getIsPlaying());
+    set (tempo, hostTempo > 0.0f ? hostTempo : defaultTempo);
+    set (timeInSamples, static_cast<float> (host.getTimeInSamples().orFallback (0)));
+    set (position, FiniteOrZero (host.getPpqPosition().orFallback (0.0)));
+    set (barStart, FiniteOrZero (host.getPpqPositionOfLastBarStart().orFallback (0.0)));
 }
 
 void VortoPlugin::getTimeSignature (int& numerator, int& denominator) const

@@ -1,5 +1,7 @@
 #include "engine/framework/Displays.h"
 
+#include "engine/framework/Eights.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -27,6 +29,22 @@ float rankOf (float value, int peakMode)
         default: return 0;
     }
 }
+
+/** The highest peak, or the level if that is higher. */
+float findPeak (float const* samples, int frames, float level)
+{
+    float peaks[8];
+    std::fill (std::begin (peaks), std::end (peaks), level);
+
+    forEachEight (frames,
+                  [&] (int first, auto count)
+                  {
+                      for (int i = 0; i < count; ++i)
+                          peaks[i] = std::max (peaks[i], std::abs (samples[first + i]));
+                  });
+
+    return *std::max_element (std::begin (peaks), std::end (peaks));
+}
 } // namespace
 
 VuMeterProcessor::VuMeterProcessor (int numChannels)
@@ -43,18 +61,17 @@ std::vector<float> const& VuMeterProcessor::process (float** in, int offset, int
         return levels;
     }
 
-    float const decay = std::pow (meterDecay, (float) frames / 128);
+    if (std::exchange (decayFrames, frames) != frames)
+        decay = std::pow (meterDecay, (float) frames / 128);
 
     for (size_t channel = 0; channel < levels.size(); ++channel)
     {
-        float level = resetPending[channel].exchange (false) ? 0.0f : levels[channel] * decay;
-
-        for (int i = offset; i < offset + frames; ++i)
-            level = std::max (level, std::abs (in[channel][i]));
+        bool const isReset = resetPending[channel] && resetPending[channel].exchange (false);
+        float const level = findPeak (in[channel] + offset, frames, isReset ? 0.0f : levels[channel] * decay);
 
         // An infinite level would never decay.
         levels[channel] = level > meterFloor && std::isfinite (level) ? level : 0.0f;
-        shownLevels[channel] = levels[channel];
+        shownLevels[channel].store (levels[channel], std::memory_order_relaxed);
     }
 
     return levels;

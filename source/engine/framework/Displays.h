@@ -26,6 +26,8 @@ protected:
 
 private:
     std::vector<float> levels;
+    int decayFrames = 0; // that the decay is for
+    float decay = 1;
 };
 
 /** A meter as the UI thread reads it. It measures only while it has users. */

@@ -22,16 +22,20 @@ public:
         {
             Words copy;
             std::memcpy (copy.data(), time, sizeof (copy));
-            ++sequence;
+            auto const before = sequence.load (std::memory_order_relaxed);
+            sequence.store (before + 1, std::memory_order_relaxed); // who reads a new word sees this, too
 
             for (size_t i = 0; i < copy.size(); ++i)
                 words[i].store (copy[i], std::memory_order_release);
 
-            ++sequence;
+            sequence.store (before + 2, std::memory_order_release);
         }
 
-        known = time != nullptr;
+        known.store (time != nullptr, std::memory_order_release);
     }
+
+    /** Rendering thread: how often the host has told one. */
+    uint32_t getNumTold() const { return sequence / 2; }
 
     /** Any thread. */
     std::optional<VstTimeInfo> get() const

@@ -1,5 +1,6 @@
 #include "engine/framework/Shell.h"
 
+#include "engine/framework/Eights.h"
 #include "engine/framework/Finite.h"
 #include "engine/framework/Singletons.h"
 
@@ -46,6 +47,22 @@ void postpone (VstEvents const* midi, MidiEventsScheduler& queue)
         if (midi->events[i]->type == kVstMidiType && ! beginsNote)
             queue.scheduleEvent (bytes[0], bytes[1], bytes[2], 0, 0);
     }
+}
+
+/** Scales the samples and hands them to the host. One that is not finite would silence the rest of its mix for good. */
+void deliver (float* samples, float gain, float* host, int frames)
+{
+    forEachEight (frames,
+                  [&] (int first, auto count)
+                  {
+                      float scaled[count.value];
+
+                      for (int i = 0; i < count; ++i)
+                          scaled[i] = finiteOrZero (samples[first + i] * gain);
+
+                      std::copy_n (scaled, count.value, samples + first);
+                      std::copy_n (scaled, count.value, host + first);
+                  });
 }
 } // namespace
 
@@ -339,11 +356,7 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
     for (size_t i = 0; i < (size_t) effect.numOutputs; ++i)
     {
         output.converters[i].lower (outputs[i], frames, oversampling);
-        Samples::multiply (outputs[i], outputGain, frames);
-
-        // One sample that is not finite would silence the rest of the host's mix for good.
-        std::transform (outputs[i], outputs[i] + frames, outputs[i], finiteOrZero<float>);
-        std::copy_n (outputs[i], frames, out[i] + offset);
+        deliver (outputs[i], outputGain, out[i] + offset, frames);
     }
 
     output.meter.process (outputs.data(), 0, frames);
