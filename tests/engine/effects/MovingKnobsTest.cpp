@@ -35,6 +35,8 @@ TEST (MovingKnobs, DoNotClick)
         { { "@Chorus" }, { "Intensity" } },
         { { "@SineShaper" }, { "Offset" } },
         { { "@Waveguide" }, { "Pitch" } },
+        { { "@DualDelay" }, { "Feedback" } },
+        { { "@Delay", R"({"hasFilter":false})" }, { "Feedback (L)" } },
     };
 
     auto const tone = sine (110.0 / rate, rate + 100 * step, 0.5f);

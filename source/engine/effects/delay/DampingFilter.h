@@ -19,8 +19,17 @@ public:
     /** The pitch is 0 at the lowest key and 1 at the highest. */
     void set (bool highPass, float pitch, float rate)
     {
-        weights = highPass ? MixedOutputSvf::Weights { 0, 0, 1 } : MixedOutputSvf::Weights { 1, 0, 0 };
+        MixedOutputSvf svf;
         svf.set<2> (NoteCutoff().at (pitch) / rate, 0);
+
+        // The input enters at one place only, so all that it does to a state adds up beforehand.
+        passed = spread (highPass ? 1 : 0);
+        first1 = spread (2 * svf.c1);
+        first2 = spread (2 * svf.c2);
+        firstIn = spread (2 * (highPass ? svf.c2 : svf.c0));
+        second1 = spread (-svf.c2);
+        second2 = spread (svf.c3);
+        secondIn = spread (highPass ? svf.c3 : -svf.c1);
     }
 
     void clear() { first = second = {}; }
@@ -33,15 +42,19 @@ private:
         Quad s1 {}, s2 {};
     };
 
+    static Quad spread (float x) { return Quad { x, x, x, x }; }
+
+    /** That of MixedOutputSvf in fewer steps. */
     Quad step (Stage& stage, Quad x) const
     {
-        Quad const y = svf.step (x, weights, stage.s1, stage.s2);
-        stage = { clamped (stage.s1, -2, 2), clamped (stage.s2, -2, 2) };
-        return y;
+        auto const [s1, s2] = stage;
+        Quad const rise = s1 * first1 + s2 * first2 + x * firstIn;
+        Quad const halfRise = s2 * second2 + s1 * second1 + x * secondIn, y = s2 + halfRise;
+        stage = { clamped (s1 + rise, -2, 2), clamped (y + halfRise, -2, 2) };
+        return y + x * passed;
     }
 
-    MixedOutputSvf svf;
-    MixedOutputSvf::Weights weights;
+    Quad first1 {}, first2 {}, firstIn {}, second1 {}, second2 {}, secondIn {}, passed {};
     Stage first, second;
 };
 

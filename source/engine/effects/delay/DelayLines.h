@@ -10,20 +10,31 @@
 namespace Vto
 {
 
+/** What a loop does first with each frame. Read first, an echo comes one frame later than its delay says. */
+enum class LoopOrder
+{
+    readThenWrite,
+    writeThenRead
+};
+
 /** Each is as late as a DelayLine. They are not built of those because here a whole loop stays in one register: the
     samples lie interleaved, and all lanes are written, wrapped and interpolated at once. Also, what is no sound is
     written as 0. */
 template <size_t numLanes>
 class DelayLines
 {
+    using Frame = std::array<float, numLanes>;
+
 public:
+    class Stretch;
+
     /** In prepare() only. At least 2 frames, silent afterwards. The lines may grow up to the second length. */
     void resize (int newLength, int longestLength = 0)
     {
         usualLength = std::max (newLength, 2);
         mostFrames = std::max (usualLength, longestLength);
 
-        if (auto const size = (size_t) mostFrames + 3; size != frames.size())
+        if (auto const size = (size_t) (mostFrames + 1 + silentFrames); size != frames.size())
             frames.resize (size);
 
         clear();
@@ -62,8 +73,7 @@ public:
         if (newest == length)
             endRound();
 
-        x = soundOrZero (x);
-        std::memcpy (&frames[(size_t) ++newest], &x, sizeof (Frame));
+        put (x, frames[(size_t) ++newest]);
     }
 
     /** 0 is the newest frame; the delays are held within the lines. */
@@ -72,22 +82,60 @@ public:
         delays = clamped (delays, 0, longest);
 
         auto const whole = __builtin_convertvector(delays, Indices);
-        Indices places = newest - whole;
-        places = places > 0 ? places : (places & roundBefore) + endOfRoundBefore;
+        Indices const places = placesOf (newest - whole);
+        auto const gather = [&] (size_t back)
+        { return quadOf ([&] (size_t lane) { return frames[(size_t) places[lane] - back][lane]; }); };
 
-        Quad const newer = gather (places, 0), older = gather (places, 1);
+        Quad const newer = gather (0), older = gather (1);
         return newer + (older - newer) * (delays - __builtin_convertvector(whole, Quad));
     }
 
+    /** While the delays stay, places only move on. Calls run (stretch, offset, frames) for each part of a piece in
+       which none of them comes to the end of the ring. */
+    template <class Run>
+    void forEachStretch (Quad delays, LoopOrder order, int offset, int numFrames, Run run)
+    {
+        for (int count = 0; numFrames > 0; offset += count, numFrames -= count)
+        {
+            if (newest == length)
+                endRound();
+
+            Quad const held = clamped (delays, 0, longest);
+            auto const whole = __builtin_convertvector(held, Indices);
+            Indices const places = newest + (order == LoopOrder::writeThenRead ? 1 : 0) - whole;
+            count = std::min ({ numFrames, length - newest, silentFrames - 1 });
+
+            for (size_t lane = 0; lane < numLanes; ++lane)
+                if (places[lane] <= 0)
+                    count = std::min (count, 1 - places[lane]);
+
+            Stretch stretch (&frames[(size_t) newest + 1], frames.data(), placesOf (places),
+                             held - __builtin_convertvector(whole, Quad));
+            run (stretch, offset, count);
+            newest += count;
+        }
+    }
+
 private:
-    using Frame = std::array<float, numLanes>;
     using Indices = int __attribute__ ((vector_size (sizeof (Quad))));
 
-    Quad gather (Indices places, size_t back) const
+    static constexpr int silentFrames = 129; // for a whole piece, and the neighbour of its first frame
+
+    static void put (Quad x, Frame& frame)
     {
-        auto const at = [&] (size_t lane) { return lane < numLanes ? frames[(size_t) places[lane] - back][lane] : 0; };
+        x = soundOrZero (x);
+        std::memcpy (&frame, &x, sizeof (Frame));
+    }
+
+    template <class SampleOf>
+    static Quad quadOf (SampleOf sampleOf)
+    {
+        auto const at = [&] (size_t lane) { return lane < numLanes ? sampleOf (lane) : 0; };
         return Quad { at (0), at (1), at (2), at (3) };
     }
+
+    /** Of places that may lie before the start of the ring. */
+    Indices placesOf (Indices places) const { return places > 0 ? places : (places & roundBefore) + endOfRoundBefore; }
 
     static float longestIn (int frames)
     {
@@ -115,7 +163,7 @@ private:
         endOfRoundBefore = length;
     }
 
-    // The ring from 1 on; 0 repeats its last frame, so that neighbours never wrap. Two frames of silence end it.
+    // The ring from 1 on; 0 repeats its last frame, so that neighbours never wrap. Silence ends it.
     ZeroedArray<Frame> frames;
     int usualLength = 0, wantedLength = 0, length = 0, mostFrames = 0;
     int newest = 0;
@@ -124,6 +172,44 @@ private:
     // What is older than the ring's start stands at its end. Where that was not written yet, all of it is silent.
     int roundBefore = 0, endOfRoundBefore = 0;
     float longest = 0;
+};
+
+/** Takes one write and one read for each frame. */
+template <size_t numLanes>
+class DelayLines<numLanes>::Stretch
+{
+public:
+    void write (Quad x) { put (x, *next++); }
+
+    Quad read()
+    {
+        Quad const older = std::exchange (newer, gather());
+        return newer + (older - newer) * towardsOlder;
+    }
+
+private:
+    friend class DelayLines;
+
+    Stretch (Frame* next, Frame const* frames, Indices places, Quad towardsOlder)
+        : next (next), towardsOlder (towardsOlder)
+    {
+        for (size_t lane = 0; lane < numLanes; ++lane)
+            lanes[lane] = frames[places[lane] - 1].data() + lane;
+
+        newer = gather();
+    }
+
+    Quad gather()
+    {
+        Quad const x = quadOf ([this] (size_t lane) { return lanes[lane][position]; });
+        position += numLanes;
+        return x;
+    }
+
+    Frame* next;
+    std::array<float const*, numLanes> lanes;
+    size_t position = 0;
+    Quad towardsOlder, newer;
 };
 
 /** In prepare() only. For times of up to `frames`, or of any division while they follow the tempo. */
@@ -155,48 +241,91 @@ template <size_t numLanes>
 class DelayTimes
 {
 public:
-    /** Ends the glides that are under way. */
+    /** The next times hold from the start: a voice has forgotten the note before. */
     void settle (float glideMs, float rate)
     {
-        for (auto& glide : glides)
-        {
-            glide.setTime (glideMs, rate);
-            glide.snap();
-        }
+        constexpr float longest = 1 << 30;
+
+        float const frames = glideMs * 0.001f * rate;
+        coefficient = frames > 0 ? std::exp (-2 * pi / frames) : 0;
+        glideFrames = (int) std::clamp (frames, 0.0f, longest); // by then 0.2 % of the way are left
+        isNew = true;
     }
 
-    void aimAt (Quad targets)
+    void aimAt (Quad newTargets)
     {
-        for (size_t i = 0; i < numLanes; ++i)
-            if (targets[i] != glides[i].target)
-                glides[i].setTarget (targets[i]);
+        bool moves = false;
+
+        for (size_t lane = 0; lane < numLanes; ++lane)
+            moves = moves || newTargets[lane] != targets[lane];
+
+        targets = newTargets;
+
+        if (std::exchange (isNew, false))
+            arrive();
+        else if (moves)
+            remaining = glideFrames;
+    }
+
+    /** Calls run (moving, offset, frames) for each part of a piece. There, every frame takes one moving.write (x) and
+        one moving.read(), which are those of the lines at the present times. */
+    template <class Run>
+    void duringPiece (DelayLines<numLanes>& lines, LoopOrder order, int offset, int frames, Run run)
+    {
+        if (int const gliding = std::min (frames, remaining); gliding > 0)
+        {
+            GlidingRead moving { lines, now, targets, coefficient };
+            run (moving, offset, gliding);
+            now = moving.times;
+            remaining -= gliding;
+            offset += gliding;
+            frames -= gliding;
+        }
+
+        if (remaining == 0)
+            arrive();
+
+        lines.forEachStretch (now, order, offset, frames, run);
     }
 
     /** Calls render with a function that gives the times of the next frame: a constant one while nothing glides. */
     template <class Render>
     void duringPiece (Render render)
     {
-        if (std::all_of (glides.begin(), glides.end(), [] (Smoother const& glide) { return glide.settled; }))
-            return render ([times = next()] { return times; });
+        if (remaining == 0)
+            return render ([this] { return now; });
 
-        render ([this] { return next(); });
+        render (
+            [this]
+            {
+                if (remaining > 0 && --remaining == 0)
+                    arrive();
 
-        for (auto& glide : glides)
-            glide.endBlock();
+                return now = targets + (now - targets) * coefficient;
+            });
     }
 
 private:
-    Quad next()
+    struct GlidingRead
     {
-        Quad times {};
+        void write (Quad x) { lines.write (x); }
+        Quad read() { return lines.read (times = targets + (times - targets) * coefficient); }
 
-        for (size_t i = 0; i < numLanes; ++i)
-            times[i] = glides[i].next();
+        DelayLines<numLanes>& lines;
+        Quad times, targets;
+        float coefficient;
+    };
 
-        return times;
+    void arrive()
+    {
+        now = targets;
+        remaining = 0;
     }
 
-    std::array<Smoother, numLanes> glides;
+    Quad now {}, targets {};
+    float coefficient = 0;
+    int glideFrames = 0, remaining = 0;
+    bool isNew = true;
 };
 
 } // namespace Vto

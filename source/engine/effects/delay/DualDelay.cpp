@@ -1,5 +1,6 @@
 // "@DualDelay": each side has a main line and a second one, shorter by a ratio. The two can feed each other; the sides
 // never meet.
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/delay/DampingFilter.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
@@ -69,9 +70,9 @@ public:
 
     static float ratioAt (float v) { return mix (0.125f, 1, v); }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (VtoDualDelay* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (VtoDualDelay* e) : DryWetRampVoice (e), effect (*e) {}
 
         void prepare() override
         {
@@ -81,6 +82,9 @@ public:
 
         void handleParameterChange (int index, float) override
         {
+            if (index == separation || index == feedback)
+                return strides.start();
+
             if (index != damping && index != filterType)
                 return;
 
@@ -93,10 +97,19 @@ public:
 
         void clearState() override
         {
+            DryWetRampVoice::clearState();
             lines.clear();
             filter.clear();
             echoes = Quad {};
             times.settle (effect.settings.delayDezipperTime, effect.getSampleRate());
+            followKnobs (1);
+            strides.end();
+        }
+
+        void followKnobs (float share)
+        {
+            approach (exchange, paramValue (separation), share);
+            approach (gain, feedbackGain (paramValue (feedback), 0.98f), share);
         }
 
         float framesOf (int time)
@@ -110,26 +123,31 @@ public:
 
             times.aimAt (Quad { left, right, left * ratioAt (paramValue (leftRatio)),
                                 right * ratioAt (paramValue (rightRatio)) });
-            times.duringPiece ([&] (auto nextTimes) { render (in, out, offset, frames, nextTimes); });
+            strides.duringPiece (
+                offset, frames, [this] (float share) { followKnobs (share); },
+                [&] (int from, int n)
+                {
+                    times.duringPiece (lines, LoopOrder::writeThenRead, from, n,
+                                       [&] (auto& moving, int at, int count) { render (in, out, at, count, moving); });
+                });
             return true;
         }
 
-        template <class NextTimes>
-        void render (float** in, float** out, int offset, int frames, NextTimes nextTimes)
+        template <class Lines>
+        void render (float** in, float** out, int offset, int frames, Lines& moving)
         {
-            float const exchange = paramValue (separation), gain = feedbackGain (paramValue (feedback), 0.98f);
-
+            float const exchanged = exchange, fedBack = gain;
             auto damper = filter; // copies, which the writes to the lines cannot touch
             Quad y = echoes;
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            Quad const partners { y[2], y[3], y[0], y[1] };
-                           Quad const damped = damper.process (y + (partners - y) * exchange);
+                           Quad const damped = damper.process (y + (partners - y) * exchanged);
 
-                           lines.write (damped * gain + Quad { x[0], x[1], x[0], x[1] });
-                           y = lines.read (nextTimes());
+                           moving.write (damped * fedBack + Quad { x[0], x[1], x[0], x[1] });
+                           y = moving.read();
                            return Stereo (y[0] + y[2], y[1] + y[3]);
                        });
 
@@ -141,7 +159,9 @@ public:
         DelayLines<4> lines;
         DelayTimes<4> times;
         DampingFilter filter;
-        Quad echoes {}; // main left and right, then second left and right
+        Strides strides;
+        float exchange = 0, gain = 0; // "L/R separation" and "Feedback" on their way
+        Quad echoes {};               // main left and right, then second left and right
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

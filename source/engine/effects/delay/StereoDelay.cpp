@@ -1,5 +1,6 @@
 // "@Delay": a line for each side. The echoes return through the hosted effect, the damping filter and a matrix of
 // gains. The lines can also just record, or loop what they hold.
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/delay/DampingFilter.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
@@ -60,6 +61,12 @@ struct StereoMatrix
     Quad own, other;
 
     Quad operator() (Quad x) const { return x * own + withSidesSwapped (x) * other; }
+
+    void follow (StereoMatrix const& target, float share)
+    {
+        approach (own, target.own, share);
+        approach (other, target.other, share);
+    }
 };
 
 /** At either end that side gets the mean of both, and the other nothing. */
@@ -148,6 +155,9 @@ public:
 
     void handleParameterChange (int index, float) override
     {
+        if (index == leftFeedback || index == crossMix || index >= rightFeedback)
+            return strides.start();
+
         if (index != damping && index != filterType)
             return;
 
@@ -164,8 +174,9 @@ public:
         lines.clear();
         filter.clear();
         clipGain = decibelsToRatio (settings.clippingValueDB);
-        times.aimAt (wantedTimes());
         times.settle (settings.delayDezipperTime, plugin->getSampleRate());
+        followKnobs (1);
+        strides.end();
     }
 
     [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
@@ -183,8 +194,16 @@ public:
             return true;
         }
 
+        HostedEffect hosted (*this);
         times.aimAt (wantedTimes());
-        times.duringPiece ([&] (auto nextTimes) { render (in, out, offset, frames, mode == Mode::frozen, nextTimes); });
+        strides.duringPiece (
+            offset, frames, [this] (float share) { followKnobs (share); },
+            [&] (int from, int n)
+            {
+                times.duringPiece (lines, LoopOrder::readThenWrite, from, n,
+                                   [&] (auto& moving, int at, int count)
+                                   { render (in, out, at, count, mode == Mode::frozen, moving, hosted); });
+            });
         return true;
     }
 
@@ -221,27 +240,32 @@ private:
         return { Quad { left, right } * (1 - across), Quad { right, left } * across };
     }
 
-    template <class NextTimes>
-    void render (float** in, float** out, int offset, int frames, bool frozen, NextTimes nextTimes)
+    void followKnobs (float share)
     {
-        StereoMatrix const balance = inputBalanceAt (paramValue (inputBalance)), feedback = feedbackMatrix();
+        balance.follow (inputBalanceAt (paramValue (inputBalance)), share);
+        feedback.follow (feedbackMatrix(), share);
+    }
+
+    template <class Lines>
+    void render (float** in, float** out, int offset, int frames, bool frozen, Lines& moving, HostedEffect& hosted)
+    {
+        StereoMatrix const fromInput = balance, fromEcho = feedback;
         float const clip = clipGain;
         bool const filters = settings.hasFilter;
         bool const sparesFirstEcho = paramValue (postFeedbackFilter) != 0; // also where its text still reads "OFF"
         Smoother::Block amount (wet());
-        HostedEffect hosted (*this);
         auto damper = filter; // a copy, which the writes to the lines cannot touch
 
         forEachFrame (in, out, offset, frames,
                       [&] (Stereo input)
                       {
-                          Quad const x = balance (quadOf (input)), echo = lines.read (nextTimes());
+                          Quad const x = fromInput (quadOf (input)), echo = moving.read();
                           Quad shaped = hosted.process (echo);
 
                           if (filters)
                               shaped = damper.process (shaped);
 
-                          lines.write (frozen ? echo : clamped (soundOrZero (x + feedback (shaped)), -clip, clip));
+                          moving.write (frozen ? echo : clamped (soundOrZero (x + fromEcho (shaped)), -clip, clip));
                           return stereoOf (x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next());
                       });
 
@@ -252,6 +276,8 @@ private:
     DelayLines<2> lines;
     DelayTimes<2> times;
     DampingFilter filter;
+    StereoMatrix balance {}, feedback {}; // on their way to what the knobs say
+    Strides strides;
     float clipGain = 2;
 };
 

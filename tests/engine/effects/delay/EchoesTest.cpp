@@ -80,8 +80,6 @@ TEST (Echoes, OfAnImpulseOnTheLeft)
         SCOPED_TRACE (c.setup.describe());
         TypeBench bench (rate);
         c.setup.addTo (bench);
-        bench.render (silence (rate)); // a new voice glides to its times
-
         auto left = impulse (c.frames), right = silence (c.frames);
         bench.render (left, right);
         expectEchoes (left, c.left);
