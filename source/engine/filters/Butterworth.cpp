@@ -51,7 +51,7 @@ public:
         kernel.snap();
 
         for (size_t i = 0; i < samples.size(); ++i)
-            samples[i] = kernel.filter (i == 0 ? kernel.inputGain() : 0)[0];
+            samples[i] = (float) kernel.filter (typename Kernel::Frame {} + (i == 0 ? kernel.inputGain() : 0))[0];
     }
 
     struct Voice : DryWetRampVoice
@@ -81,6 +81,8 @@ public:
         {
             if (std::exchange (stale, false))
                 filter.tune (kernel, values);
+
+            kernel.chooseMode();
 
             runKernel (kernel,
                        [&] (Kernel& tuned, auto tick)

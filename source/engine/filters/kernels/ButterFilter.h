@@ -1,10 +1,12 @@
 // Resonant Butterworth sections in series, whose coefficients glide as a whole.
 #pragma once
 
-#include "engine/dsp/Biquad.h"
-#include "engine/dsp/OnePole.h"
+#include "engine/dsp/Frames.h"
+#include "engine/dsp/Values.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace Vto
 {
@@ -14,6 +16,16 @@ template <int numSections>
 class ButterFilter
 {
 public:
+    using Frame = double __attribute__ ((vector_size (2 * sizeof (double))));
+
+    enum
+    {
+        settled,
+        gliding,
+        numModes
+    };
+
+    int mode = gliding;
     float wet = 1; // mixed in here, because the dry signal loses level with the resonance too
 
     void clear() { sections = {}; }
@@ -35,7 +47,7 @@ public:
         double const k = isHighPass ? tangent : 1 / tangent, sign = isHighPass ? -2 : 2;
         double const damping = (flat + (ringing - flat) * newResonance) * k, n = 1 / (1 + damping + k * k);
 
-        target = { n, sign * n, n, (1 - k * k) * sign * n, (1 - damping + k * k) * n };
+        target = { n, sign * n, (1 - k * k) * sign * n, (1 - damping + k * k) * n };
         targetResonance = newResonance;
     }
 
@@ -45,47 +57,79 @@ public:
         resonance = targetResonance;
     }
 
+    /** Before each piece. Once a step changes nothing any more, the ticks do without. */
+    void chooseMode()
+    {
+        auto next = *this;
+        next.move();
+        mode = next.current == current && next.resonance == resonance ? settled : gliding;
+    }
+
+    template <int mode>
     Stereo tick (Stereo input)
     {
-        resonance = targetResonance + (resonance - targetResonance) * resonanceKeep;
-        current.b0 += (target.b0 - current.b0) * glide;
-        current.b1 += (target.b1 - current.b1) * glide;
-        current.a1 += (target.a1 - current.a1) * glide;
-        current.a2 += (target.a2 - current.a2) * glide;
-        current.b2 = current.b0;
+        if constexpr (mode == gliding)
+            move();
 
-        Stereo const x = input * inputGain(), y = filter (x);
+        Frame const x = Frame { input[0], input[1] } * inputGain(), y = filter (x);
 
         // The cubic folds back beyond 1, and would overtake the signal beyond 2.
-        Stereo const limited = limitedTo (2, y), bent = limited * (3 - limited * limited) * 0.5f;
-        return x + (y + (bent - y) * resonance - x) * wet;
+        Frame const below = y < 2 ? y : Frame { 2, 2 }, limited = below > -2 ? below : Frame { -2, -2 };
+        Frame const bent = limited * (3 - limited * limited) * 0.5;
+        Frame const output = x + (y + (bent - y) * resonance - x) * wet;
+        return { (float) output[0], (float) output[1] };
     }
 
     float inputGain() const { return 1 - 0.2f * (resonance * resonance) * (resonance * resonance); }
 
     /** The sections alone. */
-    Stereo filter (Stereo x)
+    Frame filter (Frame x)
     {
-        Frame y (x[0], x[1]);
-
         for (auto& section : sections)
-        {
-            section.c = current;
-            y = section.process (y);
-        }
-        return { (float) y[0], (float) y[1] };
+            x = section.process (x, current);
+
+        return x;
     }
 
 private:
-    using Frame = VSimd<double, 2>;
+    enum
+    {
+        b0, // and b2
+        b1,
+        a1,
+        a2
+    };
+
+    using Coefficients = std::array<double, 4>;
+
+    struct Section
+    {
+        Frame s1 {}, s2 {};
+
+        Frame process (Frame x, Coefficients const& c)
+        {
+            Frame const fed = x * c[b0], y = fed + s1;
+            s1 = x * c[b1] - y * c[a1] + s2;
+            s2 = fed - y * c[a2];
+            return y;
+        }
+    };
+
+    void move()
+    {
+        resonance = targetResonance + (resonance - targetResonance) * resonanceKeep;
+
+        for (size_t i = 0; i < current.size(); ++i)
+            current[i] += (target[i] - current[i]) * glide;
+    }
 
     static double sine (double x, bool approximate)
     {
         return approximate ? x - (1 - x * x / 20) * x * x * x / 6 : std::sin (x);
     }
 
-    std::array<Biquad<double, Frame>, numSections> sections;
-    BiquadCoefficients<double> target, current { 0 }; // a voice that has never played fades in
+    std::array<Section, numSections> sections;
+    Coefficients target {}, current {}; // a voice that has never played fades in
     double glide = 1;
     float targetResonance = 0, resonance = 0, resonanceKeep = 0;
 };
