@@ -184,6 +184,7 @@ public:
             float* channels[] { left.data() + done, right.data() + done };
 
             beginBlock();
+            instrument.hostFrame = instrument.frame;
 
             players.process (
                 channels, frames,

@@ -54,12 +54,13 @@ public:
         return dynamic_cast<Kind*> (instrument.findPlugin (uid));
     }
 
-    /** Messages arrive at the start of the next block. */
-    void send (int status, int data1, int data2)
+    /** Messages arrive in the next block, at its start or at that frame, and are sent in their order. */
+    void send (int status, int data1, int data2, int frame = 0)
     {
         const uint8_t bytes[] { (uint8_t) status, (uint8_t) data1, (uint8_t) data2 };
         auto& record = records.at ((size_t) midi.numEvents);
         Ostrak::initVstMidiEvent (record, bytes);
+        record.deltaFrames = frame;
         midi.events[midi.numEvents++] = &record;
     }
 

@@ -87,15 +87,11 @@ void Instrument::memberAdded (VtoPlugin& member)
     member.setInstrument (this);
     member.rebuildVoices (true, true);
 
-    bool const isPlayer = dynamic_cast<VtoMidiPlayer*> (&member) != nullptr;
+    if (auto* player = dynamic_cast<VtoMidiPlayer*> (&member))
+        midiPlayers.memberJoined (*player);
 
     for (auto* layer : layers.members())
-    {
         layer->forEachVoice ([] (VtoPlugin::VtoVoice& voice) { voice.prepare(); });
-
-        if (isPlayer) // and may send the ends of the keys that are down elsewhere
-            layer->allNotesOff (-1);
-    }
 
     notifyChanged (false);
 }

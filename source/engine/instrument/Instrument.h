@@ -198,7 +198,7 @@ private:
     // Rendering thread
     bool noLayerTicked = true, someLayerActive = false, notesToKill = false, wasHeld = false;
     uint64_t presetSeen = 0;
-    uint32_t holdsSeen = 0;
+    uint32_t holdsSeen = 0, hostTimesSeen = 0;
     int64_t silenceLeft = 0;
     MissedMidi missed;
     NoteReleases keysDown; // what their ends will need

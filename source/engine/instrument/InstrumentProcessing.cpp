@@ -13,6 +13,10 @@ namespace Vto
 void Instrument::process (VstEvents const* midi, float** in, float** out, int frames)
 {
     RenderGate::Block const block (gate);
+
+    if (uint32_t const numTold = events->hostTime.getNumTold(); std::exchange (hostTimesSeen, numTold) != numTold)
+        hostFrame = frame;
+
     uint64_t const serial = presetSerial;
     bool const isNewPreset = std::exchange (presetSeen, serial) != serial;
 
@@ -184,6 +188,7 @@ void Instrument::tickLayers (bool everyLayer)
         if (role == LayerRole::off)
             continue;
 
+        layer->settle();
         bool const isIdle = ! layer->active && ! layer->hasActiveVoices();
         bool const waits =
             (role == LayerRole::resting && ! options.tickBypassedLayers) || (isIdle && ! options.tickIdleLayers);

@@ -92,9 +92,8 @@ void Layer::memberAdded (VtoPlugin& member)
     member.rebuildVoices (true, true);
     forEachVoice ([] (VtoVoice& voice) { voice.prepare(); });
 
-    // A player that has not heard the keys go down may send their ends elsewhere.
-    if (dynamic_cast<VtoMidiPlayer*> (&member) != nullptr)
-        allNotesOff (-1);
+    if (auto* player = dynamic_cast<VtoMidiPlayer*> (&member))
+        midiPlayers.memberJoined (*player);
 
     auto const all = modulators.members();
 

@@ -85,7 +85,7 @@ public:
 
     Instrument* const owner; // null in an instrument that does not play
     std::atomic<bool> isOff { false }, fullTickPending { false };
-    bool active = false; // it sounds, an echo may still come, or MIDI came since
+    bool active = false; // it sounds, an echo may still come, or MIDI came since; it comes to rest at ticks only
 
     /** The last output of the voices that fast stealing cut off, on its way to silence. */
     struct Residual
@@ -95,6 +95,9 @@ public:
     } residual;
 
     void handleMidiEvent (VstMidiEvent& event, bool throughPlayers);
+    /** At every tick, ahead of the rest of it: comes to rest when nothing has sounded since the last one. What its
+        members do until then must not depend on where the host cuts its blocks. */
+    void settle();
     /** In place of processControlTick while the layer is skipped. */
     void globalControlTick();
     /** In place of processReplacingRange. What rang or faded then is gone when the layer comes back. */
@@ -121,7 +124,7 @@ public:
     void rebuildVoices (bool notify, bool startGlobal) override;
     void voicesRebuilt() override;
 
-    /** True while notes sound or are about to, not for the echoes that they leave. */
+    /** True when notes have sounded since the last tick or are about to, not for the echoes that they leave. */
     bool processReplacingRange (float** in, float** out, int offset, int frames) override;
     void processControlTick() override;
     void processMidiEvent (uint8_t* bytes) override;
@@ -171,6 +174,9 @@ private:
     std::bitset<128> keysDown[16]; // that it has heard
     int framesToEcho = 0;          // for which its effects may be silent and yet sound again
     bool wasSkipped = false;
+
+    // Since the last tick
+    bool hasPlayed = false, wasHeard = false, hasRendered = false;
 };
 
 template <>

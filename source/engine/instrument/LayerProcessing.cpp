@@ -253,6 +253,21 @@ void Layer::tickVoices()
         VtoLayer::tickVoices();
 }
 
+void Layer::settle()
+{
+    if (! std::exchange (hasRendered, false))
+        return;
+
+    withVoices ([] (LayerVoiceManager& manager) { manager.settle(); });
+
+    // No effect says how long it pauses between two echoes, so this is longer than any common delay.
+    constexpr float longestPause = 30; // seconds
+    framesToEcho = std::exchange (wasHeard, false) ? (int) (longestPause * getSampleRate())
+                                                   : std::max (framesToEcho - getControlRate(), 0);
+    active = std::exchange (hasPlayed, false) || (framesToEcho > 0 && hasRingingEffects());
+    clearMeterWhenSilent();
+}
+
 void Layer::globalControlTick()
 {
     if (pitchControls != nullptr)
@@ -266,9 +281,11 @@ void Layer::globalControlTick()
 bool Layer::processReplacingRange (float** in, float** out, int offset, int frames)
 {
     wakeUp();
-    triggerAutomaticNote();
 
-    bool sounding = settings.alwaysPlaying;
+    if (! std::exchange (hasRendered, true))
+        triggerAutomaticNote();
+
+    hasPlayed |= settings.alwaysPlaying;
 
     midiPlayers.process (
         StereoAt (out, offset), frames,
@@ -276,19 +293,17 @@ bool Layer::processReplacingRange (float** in, float** out, int offset, int fram
         {
             // Sends and tap points count from the start of the instrument's piece.
             ScopedValue const position (VtoVoice::pieceFrame, VtoVoice::pieceFrame + from);
-            sounding |= renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length);
+            hasPlayed |= renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length);
         },
         [&] (VstMidiEvent& event)
         {
             handleMidiEvent (event, false);
-            sounding = true;
+            hasPlayed = true;
         });
 
     meter.process (out, offset, frames);
-    sounding |= midiPlayers.hasPendingEvents();
-    active = sounding || (framesToEcho > 0 && hasRingingEffects());
-    clearMeterWhenSilent();
-    return sounding;
+    hasPlayed |= midiPlayers.hasPendingEvents();
+    return hasPlayed;
 }
 
 void Layer::triggerAutomaticNote()
@@ -324,11 +339,7 @@ bool Layer::renderPiece (float** in, float** out, int frames)
     }
 
     renderEffects (effects, runsAfterLevel, out, frames);
-    isHeard = isHeard || isAudible (out, frames);
-
-    // No effect says how long it pauses between two echoes, so this is longer than any common delay.
-    constexpr float longestPause = 30; // seconds
-    framesToEcho = isHeard ? (int) (longestPause * getSampleRate()) : std::max (framesToEcho - frames, 0);
+    wasHeard = wasHeard || isHeard || isAudible (out, frames);
     return notesSound;
 }
 

@@ -34,6 +34,7 @@ void LayerVoice::start()
 {
     MacroVoice::start();
     envelopeGain = {};
+    hasRunOut = false;
     lastLeft = lastRight = 0;
     setPitchOffsets ({});
 }
@@ -127,7 +128,11 @@ void LayerVoice::resetFade()
 bool LayerVoice::process (float**, float** out, int offset, int frames)
 {
     frames = std::min (frames, layer.instrument->scratch.size);
-    return ! finished && (frames <= 0 || addTo (StereoAt (out, offset), frames));
+
+    if (! finished && frames > 0)
+        addTo (StereoAt (out, offset), frames);
+
+    return ! finished && ! hasRunOut;
 }
 
 void LayerVoice::addShaped (float** out, int frames)
@@ -155,6 +160,12 @@ void LayerVoice::addShaped (float** out, int frames)
 
 void LayerVoice::writeGains (float* gains, int frames)
 {
+    if (finished)
+    {
+        std::fill_n (gains, frames, 0.0f);
+        return;
+    }
+
     // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
     if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1; target != envelopeGain.target)
         envelopeGain.start (target, layer.getControlRate());

@@ -21,9 +21,14 @@ public:
     void startFadeOut (float step) override;
     void resetFade() override;
     void clearState() override;
+    bool isFinished() override { return finished || oscillatorVoices.empty(); }
 
-    /** Adds a voice that has not finished, for no more frames than the scratch buffers hold. False: it has ended. */
-    bool addTo (float** out, int frames);
+    /** For no more frames than the scratch buffers hold. A voice that has ended runs on in silence up to the next tick,
+        so that the next note finds the clocks inside its effects where they are at any other block size. */
+    void addTo (float** out, int frames);
+
+    /** It ended while it was rendered. */
+    bool hasRunOut = false;
 
     /** Fades out in the layer's stealing time, unless the voice is on its way out already. */
     void steal();
@@ -51,21 +56,21 @@ private:
 
 // These are compiled into the manager's loop over the voices.
 
-inline bool LayerVoice::addTo (float** out, int frames)
+inline void LayerVoice::addTo (float** out, int frames)
 {
     if (needsOwnMix())
         addShaped (out, frames);
     else
         addOscillators (out, frames);
 
-    return ! oscillatorVoices.empty() && ! finished;
+    hasRunOut = isFinished();
 }
 
 // Oscillators add to what the buffers hold, which is enough unless the voice shapes them or must know its last sample.
 inline bool LayerVoice::needsOwnMix() const
 {
     return envelope != nullptr || envelopeGain.value != 1 || isFading() || ! effectVoices.empty()
-           || settings.fastVoiceStealing;
+           || settings.fastVoiceStealing || finished;
 }
 
 inline void LayerVoice::addOscillators (float** sum, int frames)

@@ -30,14 +30,22 @@ LayerVoiceManager::~LayerVoiceManager() { forgetLine(); }
         [&] (Ostrak::IVoice& active)
         {
             auto& voice = static_cast<LayerVoice&> (active);
-            bool const plays = ! voice.killed && ! voice.finished;
-            rendered = rendered || plays;
 
-            if (! plays || ! voice.addTo (piece, frames))
-                removeVoice (&voice);
+            if (voice.killed || (voice.finished && ! voice.hasRunOut)) // by an event
+                return removeVoice (&voice);
+
+            rendered = true;
+            voice.addTo (piece, frames);
+            hasEndedVoices |= voice.hasRunOut;
         });
 
     return rendered;
+}
+
+void LayerVoiceManager::settle()
+{
+    if (std::exchange (hasEndedVoices, false))
+        releaseFinishedVoices();
 }
 
 void LayerVoiceManager::setMode (size_t polyphony, bool keep, bool legato)

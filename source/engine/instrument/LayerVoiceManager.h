@@ -24,6 +24,9 @@ public:
     /** Off the rendering thread only under a hold. */
     void fadeOutAll();
 
+    /** At every tick: lets go of the voices that have ended since the last one. */
+    void settle();
+
     /** Cuts what no key and no pedal holds. */
     void dropEndingNotes();
 
@@ -69,7 +72,7 @@ private:
     std::atomic<size_t> wantedLimit;
     std::atomic<bool> wantedKeep { true }, wantedLegato { false };
     size_t limit;
-    bool keepHeldVoices = true, trueLegato = false;
+    bool keepHeldVoices = true, trueLegato = false, hasEndedVoices = false;
 
     LayerVoice* current = nullptr; // of the monophonic line
     std::vector<LayerVoice*> parked;

@@ -88,13 +88,13 @@ void NoteListPlayer::NoteListVoice::handleShiftParameter (int which, float value
     }
 }
 
-int64_t NoteListPlayer::NoteListVoice::ticksIn (int frames, float tempoRatio)
+float NoteListPlayer::NoteListVoice::framesPerTick() const
 {
     constexpr float ticksPerBeat = 96;
 
     int const freeTempo = slowestTempo + choose (paramValue (tempo), fastestTempo - slowestTempo + 1);
     float const bpm = player.tempoSyncOn ? player.getTempo() : (float) freeTempo;
-    return clock.advance (frames, player.getSampleRate() * 60 / bpm / tempoRatio / ticksPerBeat);
+    return player.getSampleRate() * 60 / bpm / getTempoRatio() / ticksPerBeat;
 }
 
 bool NoteListPlayer::NoteListVoice::handleMidiEvent (VstMidiEvent& event)

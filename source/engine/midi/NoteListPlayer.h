@@ -65,6 +65,8 @@ public:
     bool handleMidiEvent (VstMidiEvent& event) override;
     void noteOffWhileBypassed (VstMidiEvent const& event) override { handleNoteOff (event); }
 
+    int framesToNextEvent() const override { return clock.framesUntil (1, framesPerTick()); }
+
     virtual bool isBusy() const { return ! noteList.getNotes().empty(); }
 
 protected:
@@ -73,13 +75,16 @@ protected:
     virtual void firstNoteArrived() = 0;
 
     /** At 96 ticks a beat. */
-    int64_t ticksIn (int frames, float tempoRatio = 1);
+    int64_t ticksIn (int frames) { return clock.advance (frames, framesPerTick()); }
+
+    virtual float getTempoRatio() const { return 1; }
 
     NoteListPlayer& player;
     ArpNoteListManager noteList;
     bool running = false;
 
 private:
+    float framesPerTick() const;
     void handleShiftParameter (int which, float value);
     bool handleNoteOn (VstMidiEvent const& event);
     bool handleNoteOff (VstMidiEvent const& event);

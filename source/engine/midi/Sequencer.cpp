@@ -95,6 +95,8 @@ public:
                 value >= 0.5f ? sequencer.play() : sequencer.pause();
         }
 
+        int framesToNextEvent() const override { return sequencer.framesToNextEvent(); }
+
         bool process (float**, float**, int, int frames) override
         {
             // Not in the range that reached the end: its events have yet to leave.
@@ -139,10 +141,25 @@ private:
         sequence.nextEvent = 0;
     }
 
-    void runClock (int frames)
+    float framesPerTick() const
     {
         float const tempo = tempoSyncOn ? getTempo() : sequence.fileTempo;
-        auto const ticks = clock.advance (frames, getSampleRate() * 60 / tempo / (float) sequence.file.ticksPerQuarter);
+        return getSampleRate() * 60 / tempo / (float) sequence.file.ticksPerQuarter;
+    }
+
+    int framesToNextEvent() const
+    {
+        if (! playing)
+            return never;
+
+        auto const& [events, next] = std::tie (sequence.file.events, sequence.nextEvent);
+        int64_t const tick = next < events.size() ? events[next].tick : sequence.file.lastTick;
+        return clock.framesUntil (tick - sequence.currentTick, framesPerTick());
+    }
+
+    void runClock (int frames)
+    {
+        auto const ticks = clock.advance (frames, framesPerTick());
 
         if (! playing)
             return;

@@ -25,16 +25,6 @@ public:
         return (size_t) output < outputNames.size() ? outputNames[(size_t) output] : "";
     }
 
-    /** The notes of all layers share the modulators in the instrument's own rack. */
-    int64_t getMaxVoices() const
-    {
-        auto const isLayer = [] (auto const& entry) { return dynamic_cast<VtoLayer*> (entry.second) != nullptr; };
-        auto const& all = instrument->plugins.items;
-        bool const isShared = layer == nullptr && parentPlugin == nullptr;
-        auto const numLayers = isShared ? std::count_if (all.begin(), all.end(), isLayer) : 1;
-        return VtoModulator::getMaxVoices() * std::max<int64_t> (numLayers, 1);
-    }
-
     /** The notes of its layer then last until its voices have finished. */
     bool isMainEnvelope() const { return layer != nullptr && layer->mainEnvelope == this; }
 

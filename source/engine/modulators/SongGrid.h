@@ -15,7 +15,6 @@ public:
     {
         position = end = 0;
         tickLength = lengthOfTick (plugin);
-        lastHostPosition = hostPositionOf (plugin);
         isPlaced = false;
     }
 
@@ -27,11 +26,11 @@ public:
         bool const hasNewTempo = std::exchange (tickLength, length) != length;
         position += length;
 
-        // The host tells the place of its block, in which this is the first tick. Within the block the song runs on.
-        if (std::exchange (lastHostPosition, host) == host || ! std::isfinite (host))
+        // The song runs on by itself: what the host rounds must not decide on which tick a step ends.
+        if (! std::isfinite (host) || (isPlaced && std::abs (host - position) < hair * length))
             return hasNewTempo;
 
-        double const expected = std::exchange (position, std::clamp (position, host, host + length));
+        double const expected = std::exchange (position, host);
 
         if (std::exchange (isPlaced, true))
             return hasNewTempo || std::abs (position - expected) > 2 * length;
@@ -50,11 +49,13 @@ public:
     /** What is left of the running step. */
     int restOfStep (double length)
     {
-        end += std::floor ((position - end) / length + 1) * length;
+        end += std::floor ((position - end) / length + 1 + hair) * length;
         return ticksLeft();
     }
 
 private:
+    static constexpr double hair = 1e-4; // of a tick or a step: positions are sums of fractions
+
     static double lengthOfTick (VtoPlugin& plugin)
     {
         return plugin.getTempo() / 60.0 * plugin.getControlRate() / plugin.getSampleRate();
@@ -64,17 +65,17 @@ private:
     static double hostPositionOf (VtoPlugin& plugin)
     {
         constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
-        auto const time = plugin.getHostTime();
+        auto const time = plugin.getPresentHostTime();
         return time && (time->flags & needed) == needed ? time->ppqPos : NAN;
     }
 
     int ticksLeft() const
     {
         constexpr double mostTicks = 1 << 30;
-        return (int) std::clamp (std::round ((end - position) / tickLength), 1.0, mostTicks);
+        return (int) std::clamp (std::floor ((end - position) / tickLength + 0.5 - hair), 1.0, mostTicks);
     }
 
-    double position = 0, end = 0, tickLength = 1, lastHostPosition = NAN;
+    double position = 0, end = 0, tickLength = 1;
     bool isPlaced = false; // the position is the song's
 };
 

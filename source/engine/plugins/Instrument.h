@@ -46,6 +46,7 @@ public:
     std::vector<float> noteGains;               // the same; see VtoVoice::noteGains
     float** outputs = nullptr;                  // the instrument's channels for the piece being rendered
     int64_t frame = 0;                          // at which that piece begins
+    int64_t hostFrame = 0;                      // to which the host's time belongs
     NoteCounts notes;
     float transpose = 0, masterFineTune = 0; // semitones
     std::atomic<int> bendUp { 3 }, bendDown { 3 }, bendSteps { 64 };

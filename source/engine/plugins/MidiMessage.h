@@ -17,8 +17,10 @@ struct MidiMessage
     bool isBend() const { return kind() == 0xe0; }
     bool isPedalPress() const { return isPedal() && bytes[2] >= 64; }
     bool isPedalRelease() const { return isPedal() && bytes[2] < 64; }
+    bool putsDown() const { return isNoteOn() || isPedalPress(); } // a key or the pedal
+    bool letsGo() const { return isNoteOff() || isPedalRelease(); }
     bool isAllNotesOff() const { return isController() && (bytes[1] == 120 || bytes[1] == 123); }
-    bool endsNotes() const { return isNoteOff() || isPedalRelease() || isAllNotesOff(); }
+    bool endsNotes() const { return letsGo() || isAllNotesOff(); }
 
 private:
     uint8_t kind() const { return bytes[0] & 0xf0; }

@@ -66,9 +66,24 @@ void VtoMidiPlayer::passBypassed (VstMidiEvent const& event)
         forEachActiveVoice ([&] (VtoVoice& v) { static_cast<MidiPlayerVoice&> (v).noteOffWhileBypassed (event); });
 }
 
+int VtoMidiPlayer::framesToNextEvent (int now)
+{
+    if (bypassed)
+        return never;
+
+    auto const* waiting = peekEvent();
+    int frames = waiting != nullptr ? std::max (waiting->deltaFrames - now, 1) : never;
+
+    forEachActiveVoice ([&frames] (VtoVoice& voice)
+                        { frames = std::min (frames, static_cast<MidiPlayerVoice&> (voice).framesToNextEvent()); });
+
+    return frames;
+}
+
 void VtoMidiPlayer::noteSent (uint8_t const* bytes, bool isOwn)
 {
     MidiMessage const message { bytes };
+    sent.follow (message);
 
     if (message.isNoteOff())
     {
@@ -116,6 +131,9 @@ bool MidiPlayerRack::processMidiEvent (VstMidiEvent& event, size_t first)
 {
     auto const players = members();
 
+    if (first == 0)
+        heard.follow ({ event.midiData });
+
     for (size_t i = first; i < players.size(); ++i)
         if (! players.begin()[i]->pass (event))
             return false;
@@ -134,37 +152,39 @@ bool MidiPlayerRack::hasPendingEvents() const
                         [] (VtoMidiPlayer* player) { return ! player->bypassed && player->hasPendingEvents(); });
 }
 
-std::optional<size_t> MidiPlayerRack::takeScheduledEvent (VstMidiEvent& event, int frames)
+std::optional<size_t> MidiPlayerRack::takeDueEvent (VstMidiEvent& event, int now)
 {
     auto const players = members();
-    std::optional<size_t> source;
 
     for (size_t i = 0; i < players.size(); ++i)
     {
-        auto* player = players.begin()[i];
+        auto& player = *players.begin()[i];
 
-        if (VstMidiEvent release; player->due.take (release))
+        if (! player.due.take (event))
         {
-            event = release;
-            return i;
-        }
+            auto const* next = player.bypassed ? nullptr : player.peekEvent();
 
-        auto const* next = player->bypassed ? nullptr : player->peekEvent();
+            if (next == nullptr || next->deltaFrames > now)
+                continue;
 
-        if (next != nullptr && next->deltaFrames < (source ? event.deltaFrames : frames))
-        {
             event = *next;
-            source = i;
+            player.popEvent();
         }
+
+        event.deltaFrames = now;
+        player.noteSent (event.midiData, true);
+        return i;
     }
 
-    if (source)
-    {
-        players.begin()[*source]->popEvent();
-        players.begin()[*source]->noteSent (event.midiData, true);
-    }
+    return {};
+}
 
-    return source;
+void MidiPlayerRack::memberJoined (VtoMidiPlayer& player)
+{
+    RenderHold const hold (instrument);
+    auto const players = members();
+    auto const place = std::find (players.begin(), players.end(), &player);
+    player.passed.expect (place == players.begin() ? heard : place[-1]->sent);
 }
 
 void MidiPlayerRack::memberLeaves (VtoMidiPlayer& player)

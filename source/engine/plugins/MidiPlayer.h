@@ -5,6 +5,7 @@
 #include "engine/plugins/Plugin.h"
 #include "engine/plugins/Rack.h"
 
+#include <limits>
 #include <optional>
 
 namespace Vto
@@ -16,6 +17,8 @@ class VtoMidiPlayer : public VtoPlugin, public Ostrak::MidiEventsScheduler
 {
 public:
     class MidiPlayerVoice;
+
+    static constexpr int never = std::numeric_limits<int>::max();
 
     enum
     {
@@ -51,9 +54,11 @@ private:
     bool pass (VstMidiEvent& event);
     void passBypassed (VstMidiEvent const& event);
     void noteSent (uint8_t const* bytes, bool isOwn);
+    int framesToNextEvent (int now);
 
     NoteReleases sounding; // what its own notes will need
     PassedNotes passed;
+    KeysDown sent;
     NoteReleases due; // what goes out next, also while bypassed
 };
 
@@ -65,6 +70,10 @@ public:
     /** Ends the notes of the voice before it, of which this one knows nothing. */
     void start() override;
     bool process (float**, float**, int, int) override { return true; }
+
+    /** From 1: after how many frames it may next play something of its own. No call of process goes beyond that, so
+        what it schedules there is due where the call ends. */
+    virtual int framesToNextEvent() const { return VtoMidiPlayer::never; }
 
     /** False keeps the event from the players that follow. */
     virtual bool handleMidiEvent (VstMidiEvent& event) = 0;
@@ -82,16 +91,21 @@ public:
     bool processMidiEvent (VstMidiEvent& event, size_t first = 0);
     bool hasPendingEvents() const;
 
-    /** The piece loop of instrument and layer: the players' own work; then, for each event that they scheduled,
-        renderPiece (from, frames) before it and deliver (event); the last piece; the ageing of the queues. */
+    /** Tells a member that has just been added which keys are down: it must let their ends through as they come. */
+    void memberJoined (VtoMidiPlayer& player);
+
+    /** The piece loop of instrument and layer. All players run from event to event, so that each hears those before it
+        at their frame; for each event that gets past them all, it calls renderPiece (from, frames) up to that frame,
+        then deliver (event). */
     template <class Render, class Deliver>
     void process (float** out, int frames, Render renderPiece, Deliver deliver);
 
 private:
-    /** Takes the earliest event that is due within these frames, and answers its player's position. */
-    std::optional<size_t> takeScheduledEvent (VstMidiEvent& event, int frames);
+    /** Takes an event that is due, and answers its player's position. */
+    std::optional<size_t> takeDueEvent (VstMidiEvent& event, int now);
     void memberLeaves (VtoMidiPlayer& player) override;
 
+    KeysDown heard;
     NoteReleases leftBehind; // by removed players; these have passed the others already
 };
 
@@ -99,37 +113,41 @@ template <class Render, class Deliver>
 void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliver deliver)
 {
     auto const players = members();
-    int position = 0;
+    int rendered = 0;
+
+    auto renderUpTo = [&] (int end)
+    {
+        if (end > rendered)
+            renderPiece (rendered, end - rendered);
+
+        rendered = end;
+    };
 
     for (VstMidiEvent event; leftBehind.take (event);)
         deliver (event);
 
-    auto renderUpTo = [&] (int end)
-    {
-        if (end <= position) // a player may answer an event with one that lies before it
-            return;
-
-        renderPiece (position, end - position);
-        position = end;
-    };
-
     for (auto* player : players)
-    {
         player->followBypass();
 
-        if (! player->bypassed)
-            player->processRange (out, out, 0, frames);
-    }
-
-    for (VstMidiEvent event; auto const source = takeScheduledEvent (event, frames);)
+    for (int now = 0, next; now < frames; now = next)
     {
-        int const due = event.deltaFrames;
-
-        if (processMidiEvent (event, *source + 1))
+        for (VstMidiEvent event; auto const source = takeDueEvent (event, now);)
         {
-            renderUpTo (due);
-            deliver (event);
+            if (processMidiEvent (event, *source + 1))
+            {
+                renderUpTo (now);
+                deliver (event);
+            }
         }
+
+        next = frames;
+
+        for (auto* player : players)
+            next = now + std::min (next - now, player->framesToNextEvent (now));
+
+        for (auto* player : players)
+            if (! player->bypassed)
+                player->processRange (out, out, 0, next - now);
     }
 
     renderUpTo (frames);

@@ -24,6 +24,15 @@ void VtoModulator::start()
         layer->setMainEnvelope (this);
 }
 
+int64_t VtoModulator::getMaxVoices() const
+{
+    auto const isLayer = [] (auto const& entry) { return dynamic_cast<VtoLayer*> (entry.second) != nullptr; };
+    auto const& all = instrument->plugins.items;
+    bool const isShared = layer == nullptr && parentPlugin == nullptr;
+    auto const numLayers = isShared ? std::count_if (all.begin(), all.end(), isLayer) : 1;
+    return VtoPlugin::getMaxVoices() * std::max<int64_t> (numLayers, 1);
+}
+
 void VtoModulator::voicesRebuilt() { hub()->modulatorVoicesRebuilt.fire (this); }
 
 // Outputs

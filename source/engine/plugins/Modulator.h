@@ -27,6 +27,9 @@ public:
     virtual std::string getOutputName (int /*output*/) { return {}; }
     virtual bool canBeMainEnvelope() { return false; }
 
+    /** The notes of all layers share the modulators in the instrument's own rack. */
+    int64_t getMaxVoices() const;
+
     /** The first voice's as of the last control tick, 0 without one. Any thread. */
     float getOutputValue (int output);
 

@@ -1,12 +1,33 @@
 // The notes that got past a MIDI player, kept so that each ends when its key goes up.
 #pragma once
 
+#include "engine/plugins/MidiMessage.h"
 #include "engine/plugins/NoteReleases.h"
 
+#include <bitset>
 #include <optional>
 
 namespace Vto
 {
+
+/** The keys and pedals that went down somewhere between two players, and have not come up yet. */
+class KeysDown
+{
+public:
+    static constexpr int numChannels = 16, numKeys = 128, pedal = numKeys;
+
+    void follow (MidiMessage message)
+    {
+        if (message.putsDown() || message.letsGo())
+            keys[message.channel()].set (placeOf (message), message.putsDown());
+    }
+
+    bool has (int channel, int place) const { return keys[channel][(size_t) place]; }
+    static size_t placeOf (MidiMessage message) { return message.isController() ? pedal : message.bytes[1] & 0x7f; }
+
+private:
+    std::bitset<numKeys + 1> keys[numChannels];
+};
 
 /** A value that moves under a held key may part the note-off from its note-on: a filter keeps it, a transposer sends it
     elsewhere. The sustain pedal counts as a key. */
@@ -17,13 +38,14 @@ public:
         got past ends that note, though the player kept it or sent it elsewhere. */
     bool follow (uint8_t const* came, uint8_t* sent, bool passes, NoteReleases& due);
 
+    /** For a player that comes when these are down already. */
+    void expect (KeysDown const& down);
+
     /** For a player that leaves: without it, the keys of the notes that it has moved would end others. */
     void releaseMoved (NoteReleases& due) const;
 
 private:
-    static constexpr int numChannels = 16, numKeys = 128, pedal = numKeys;
-
-    std::optional<uint8_t> sentAs[numChannels][numKeys + 1];
+    std::optional<uint8_t> sentAs[KeysDown::numChannels][KeysDown::numKeys + 1];
 };
 
 } // namespace Vto

@@ -203,6 +203,9 @@ public:
     /** The frame that a voice renders next, counted since the instrument was made. Rendering thread. */
     int64_t getFrame() const;
 
+    /** The host's time at that frame. What getHostTime answers is as old as the host's block. */
+    std::optional<VstTimeInfo> getPresentHostTime() const;
+
     /** Whole control ticks, truncated. */
     int ticksIn (float seconds);
     float cyclesPerTick (float hz);

@@ -166,6 +166,28 @@ bool VtoPlugin::processReplacingRange (float** in, float** out, int offset, int 
 
 int64_t VtoPlugin::getFrame() const { return instrument->frame + VtoVoice::pieceFrame; }
 
+std::optional<VstTimeInfo> VtoPlugin::getPresentHostTime() const
+{
+    auto time = getHostTime();
+
+    if (! time || (time->flags & kVstTransportPlaying) == 0)
+        return time;
+
+    auto const frames = (double) (getFrame() - instrument->hostFrame);
+    time->samplePosition += frames;
+    time->ppqPos += frames / getSampleRate() * getTempo() / 60;
+
+    // A song position is a sum of fractions, and may lie a hair before the bar that it has reached.
+    constexpr double hair = 1e-6;
+    double const bar = 4.0 * time->timeSigNumerator / time->timeSigDenominator;
+
+    if (double const bars = std::floor ((time->ppqPos - time->barStartPos) / bar + hair);
+        bars > 0 && std::isfinite (bars * bar))
+        time->barStartPos += bars * bar;
+
+    return time;
+}
+
 // The voice
 
 VtoPlugin::VtoVoice::VtoVoice (VtoPlugin* plugin)

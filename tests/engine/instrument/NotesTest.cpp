@@ -260,6 +260,32 @@ TEST (Notes, EndThoughAPlayerWasAddedThatMovesTheirKeys)
     }
 }
 
+TEST (Notes, EndThoughPlayersComeAndGoWhileTheyWaitInAnother)
+{
+    auto const transposer = stateOf ("@MidiTransposer", "T", R"(,"parameters":[1,0,0,0,0,0.6])");
+    auto const chord = stateOf ("@MidiChord", "C", R"(,"parameters":[1,0,0,0,0,0.2])"); // the first comes 100 ms late
+
+    for (std::string const changed : { "T", "C" })
+    {
+        for (bool const isRemoved : { false, true })
+        {
+            for (bool const hasPlayed : { false, true })
+            {
+                InstrumentRig rig;
+                rig.load (R"("layers":[)" + sineLayer ("L", {}, R"(,"midiPlayers":[)" + chord + "]")
+                          + R"(],"midiPlayers":[)" + transposer + "]");
+                rig.press (c);
+                rig.render (hasPlayed ? rig.rate / 5 : tick);
+                isRemoved ? rig.instrument.deletePlugin (changed) : (void) rig.find (changed)->clone();
+                rig.render (rig.rate / 5);
+                rig.release (c);
+                rig.render (rig.rate);
+                EXPECT_FALSE (rig.find<Layer> ("L")->hasActiveVoices()) << changed << isRemoved << hasPlayed;
+            }
+        }
+    }
+}
+
 TEST (Notes, TheEchoesOfALayerOutliveItsNotesAndNothingOldReturns)
 {
     auto const load = [] (InstrumentRig& rig, int milliseconds)
@@ -322,6 +348,21 @@ TEST (Notes, PedalsAndWheelsMovedDuringAHoldStandWhereThePlayerHasThem)
     rig.render (rig.rate / 4);
     rig.release (e);
     EXPECT_NEAR (rig.heardKey(), e + 12, 0.01);
+}
+
+TEST (Notes, OfEveryLayerHearWhatTheInstrumentsModulatorsPassOn)
+{
+    InstrumentRig rig (R"({"maxPolyphony":1,"voiceManagerPolyphonyScaling":1})");
+    std::string const scaler = stateOf ("@MidiVelocityScaler", "S");
+    rig.load (R"("layers":[)" + sineLayer ("A") + "," + sineLayer ("B") + R"(],"midiPlayers":[)" + scaler
+              + R"(],"mods":[)"
+              + stateOf ("nQMod", "Q",
+                         R"(,"qmodSourcePlugin":"S","links":[)" + linkTo ("AOsc", VtoOsc::level) + ","
+                             + linkTo ("BOsc", VtoOsc::level) + "]" + perVoice)
+              + "]");
+    rig.press (c);
+    rig.render (tick);
+    EXPECT_EQ (rig.find ("Q")->voices.read()->getNumActiveVoices(), 2u);
 }
 
 TEST (Notes, EachHasItsOwnValueOfTheInstrumentsModulators)

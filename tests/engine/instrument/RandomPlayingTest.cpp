@@ -30,6 +30,9 @@ public:
             if (below (4) == 0)
                 changeSomething();
 
+            if (below (16) == 0)
+                editSomething();
+
             rig.render (1 + below (300));
         }
     }
@@ -46,7 +49,9 @@ public:
             rig.send (0xb0 | channel, 64, 0);
         }
 
-        rig.render (rig.rate);
+        for (int second = 0; second < 3; ++second) // for some note delays in a row
+            rig.render (rig.rate);
+
         return signals::peakOf (rig.render (rig.rate / 4));
     }
 
@@ -131,6 +136,50 @@ private:
                 rig.instrument.resume();
                 return;
             default: return;
+        }
+    }
+
+    /** Clones, removes or reloads a player, or a layer with all that it holds. */
+    void editSomething()
+    {
+        auto& instrument = rig.instrument;
+        std::vector<VtoPlugin*> members;
+
+        auto const list = [&members] (auto const& rack)
+        {
+            for (auto* member : rack.members())
+                members.push_back (member);
+        };
+
+        list (instrument.layers);
+        list (instrument.midiPlayers);
+
+        for (auto* layer : instrument.layers.members())
+            list (layer->midiPlayers);
+
+        auto* member = members[(size_t) below ((int) members.size())];
+        bool const isLayer = member->getPath() == "@VtoLayer";
+
+        switch (below (isLayer ? 4 : 3))
+        {
+            case 0:
+                if (members.size() < 12)
+                    member->clone();
+                return;
+            case 1:
+                if (! isLayer || instrument.layers.members().size() > 1)
+                    instrument.deletePlugin (std::string (member->getUid()));
+                return;
+            case 2:
+            {
+                picojson::value program (picojson::object {});
+                member->getProgramState (program, false);
+                member->setProgramState (program, false);
+                return;
+            }
+            default:
+                static_cast<Layer*> (member)->addTo (static_cast<Layer*> (member)->midiPlayers, "@MidiTransposer");
+                return;
         }
     }
 

@@ -61,7 +61,7 @@ void Stepper::firstNoteArrived()
 
 bool Stepper::process (float**, float**, int, int frames)
 {
-    for (auto ticks = ticksIn (frames, 2 * paramValue (Animator::tempoRatio)); ticks > 0; --ticks)
+    for (auto ticks = ticksIn (frames); ticks > 0; --ticks)
         tick();
 
     return true;

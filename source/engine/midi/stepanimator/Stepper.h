@@ -26,6 +26,7 @@ private:
 
     void setRunning (bool on) override;
     void firstNoteArrived() override;
+    float getTempoRatio() const override { return 2 * paramValue (MidiStepAnimator::tempoRatio); }
     void takeOctavesAsTheyAre();
 
     void tick();

@@ -50,7 +50,7 @@ public:
         // An output keeps its value while the host does not tell what it needs.
         void updateModulation() override
         {
-            auto const time = modulator.getHostTime();
+            auto const time = modulator.getPresentHostTime();
 
             if (! time)
                 return;

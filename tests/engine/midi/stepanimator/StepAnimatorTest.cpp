@@ -137,6 +137,7 @@ TEST (MidiStepAnimator, SoundsEveryStrikeOfALongStutter)
     Animator bench (R"("steps":[)" + step (stutter, R"(,"length":0.07,"stutterRate":1,"arpType":0.9)") + "]");
     bench.press ({ 60, 64, 67 });
     bench.runTicks (192);
+    bench.run (1); // the last tick plays where it ends
     EXPECT_EQ (bench.take().size(), 3u * 2 * 96);
 }
 
