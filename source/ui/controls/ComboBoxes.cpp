@@ -31,7 +31,10 @@ void ComboBoxWithSubMenus::showPopup()
 
         if (box->tellsEveryChoice)
             box->setSelectedId (0, juce::dontSendNotification);
-        box->setSelectedId (chosenId);
+
+        // At once: with the next message, older news of the value would take the choice back before anybody hears of
+        // it.
+        box->setSelectedId (chosenId, juce::sendNotificationSync);
     };
 
     for (auto* child : getChildren())

@@ -64,6 +64,21 @@ TEST_F (Desktop, AComboBoxListsTheTextsAndWritesTheChoice)
     EXPECT_EQ (box.getNumItems(), 0);
 }
 
+TEST_F (Desktop, AChoiceIsNotLostToNewsThatWaitedBehindTheMenu)
+{
+    MakeChoice (3);
+    p.value = 1;
+    Show ("GuiComboBox", "0 0 100 24").Click (50, 12);
+    ASSERT_TRUE (RunMessagesUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    for (const auto key : { juce::KeyPress::downKey, juce::KeyPress::returnKey })
+        juce::Component::getCurrentlyModalComponent()->keyPressed (juce::KeyPress (key));
+
+    juce::MessageManager::callAsync ([this] { p.AnnounceChange(); });
+    RunPendingMessages();
+    RunPendingMessages();
+    EXPECT_EQ (model.TakeLog(), "P begin, P 2.000, P end");
+}
+
 TEST_F (Desktop, NoControlShowsWhatItsElementRefuses)
 {
     p.editable = false;
