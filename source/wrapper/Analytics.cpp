@@ -1,5 +1,6 @@
 #include "wrapper/Analytics.h"
 
+#include "wrapper/Settings.h"
 #include "wrapper/WebClient.h"
 
 #include <nlohmann/json.hpp>
@@ -191,10 +192,10 @@ void LoadEnabledSetting (Session& session, juce::PropertySet& settings)
     session.enabled.Set (settings.getBoolValue (enabledKey, true));
 }
 
-void StoreEnabledSetting (Session& session, juce::PropertySet& settings)
+void StoreEnabledSetting (Session& session, juce::PropertiesFile& settings)
 {
     const auto enabled = session.enabled.Get();
-    settings.setValue (enabledKey, enabled);
+    StoreSetting (settings, enabledKey, enabled);
 
     // The choice is the user's and not one instance's; an event may well go to the session of another.
     const std::lock_guard lock (sessionsMutex);

@@ -40,7 +40,7 @@ private:
 };
 
 void LoadEnabledSetting (Session&, juce::PropertySet&);
-void StoreEnabledSetting (Session&, juce::PropertySet&);
+void StoreEnabledSetting (Session&, juce::PropertiesFile&);
 
 // Tracks "category.name" on the current session when it goes out of scope.
 class ScopedEvent

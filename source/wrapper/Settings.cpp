@@ -40,6 +40,15 @@ std::shared_ptr<juce::ApplicationProperties> OpenSettings (const juce::String& p
     return settings;
 }
 
+void StoreSetting (juce::PropertiesFile& settings, const juce::String& key, const juce::var& value)
+{
+    if (! settings.needsToBeSaved())
+        settings.reload();
+
+    settings.setValue (key, value);
+    settings.saveIfNeeded();
+}
+
 MidiNoteMap::MidiNoteMap() { std::iota (notes.begin(), notes.end(), 0); }
 
 void MidiNoteMap::SetNote (int note, int mapped)

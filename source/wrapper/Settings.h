@@ -9,6 +9,10 @@
 // All instances of a process share one object; with a copy each they would write back old values.
 std::shared_ptr<juce::ApplicationProperties> OpenSettings (const juce::String& pluginName);
 
+// Stores a value among those that the file holds by now. The file is written as a whole, and the copy that this host
+// read at its start would undo what others have stored since.
+void StoreSetting (juce::PropertiesFile&, const juce::String& key, const juce::var& value);
+
 // For each note the one that is played instead; at first every note itself.
 class MidiNoteMap
 {

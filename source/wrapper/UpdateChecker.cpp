@@ -2,6 +2,7 @@
 
 #include "wrapper/Paths.h"
 #include "wrapper/Product.h"
+#include "wrapper/Settings.h"
 #include "wrapper/UntrustedXml.h"
 #include "wrapper/WebClient.h"
 
@@ -131,7 +132,7 @@ void PluginWrapperUpdateChecker::TriggerUpdateCheck (bool manual)
 
 void PluginWrapperUpdateChecker::SetLastUpdateCheckDate()
 {
-    settings.getUserSettings()->setValue (lastCheckKey, juce::String (juce::Time::currentTimeMillis()));
+    StoreSetting (*settings.getUserSettings(), lastCheckKey, juce::String (juce::Time::currentTimeMillis()));
 }
 
 bool PluginWrapperUpdateChecker::IsCheckDue() const

@@ -225,6 +225,18 @@ TEST_F (Services, OneInstanceDoesNotUndoTheSettingsOfAnother)
     EXPECT_EQ (file.getDoubleValue ("GUI Scale"), 1.5);
 }
 
+TEST_F (Services, WhatAnotherHostHasStoredMeanwhileIsKept)
+{
+    juce::PropertiesFile another (values.getFile(), {});
+    StoreSetting (values, "GUI Scale", 1.5);
+    StoreSetting (another, "AnalyticsSettings.enabled", false);
+    StoreSetting (values, "GUI Scale", 2);
+
+    const juce::PropertiesFile file (values.getFile(), {});
+    EXPECT_FALSE (file.getBoolValue ("AnalyticsSettings.enabled", true));
+    EXPECT_EQ (file.getDoubleValue ("GUI Scale"), 2);
+}
+
 TEST_F (AnalyticsThreads, NothingFollowsTheOptOut)
 {
     LocalServer server (200);

@@ -185,6 +185,8 @@ bool Configuration::takeUpFile()
 
 bool Configuration::save()
 {
+    FileTurn const turn (path);
+
     // What cannot be read may still hold the user's presets.
     if (! takeUpFile() && std::rename (path.c_str(), (path + ".bad").c_str()) != 0 && errno != ENOENT)
         return false;

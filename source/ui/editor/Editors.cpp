@@ -2,6 +2,7 @@
 
 #include "wrapper/Paths.h"
 #include "wrapper/Product.h"
+#include "wrapper/Settings.h"
 
 namespace
 {
@@ -43,8 +44,7 @@ PluginWrapperEditorWithToolbar::PluginWrapperEditorWithToolbar (PluginWrapper& w
 
 void PluginWrapperEditorWithToolbar::CreateUIatCurrentScale (float scale)
 {
-    settings.getUserSettings()->setValue (scaleKey, scale);
-    settings.saveIfNeeded();
+    StoreSetting (*settings.getUserSettings(), scaleKey, scale);
 }
 
 void PluginWrapperEditorWithToolbar::ShowView (juce::Viewport& newView, int contentWidth, int contentHeight)

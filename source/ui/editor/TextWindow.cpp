@@ -108,7 +108,7 @@ void AboutWindowLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleBu
 
 AboutWindow::AboutWindow (const juce::String& standaloneVersion, const juce::String& productName,
                           const juce::String& manufacturer, const juce::String& version, Analytics::Session& session,
-                          juce::PropertySet& userSettings)
+                          juce::PropertiesFile& userSettings)
     : SimpleTextWindow (310, 320), analytics (session), settings (userSettings)
 {
     auto text = CreateString (standaloneVersion, productName, manufacturer, version);

@@ -51,7 +51,7 @@ class AboutWindow : public SimpleTextWindow
 public:
     AboutWindow (const juce::String& standaloneVersion, const juce::String& productName,
                  const juce::String& manufacturer, const juce::String& version, Analytics::Session&,
-                 juce::PropertySet& settings);
+                 juce::PropertiesFile& settings);
 
     void show (juce::Component* parent) override;
 
@@ -62,7 +62,7 @@ private:
     void StoreChoice();
 
     Analytics::Session& analytics;
-    juce::PropertySet& settings;
+    juce::PropertiesFile& settings;
     AboutWindowLookAndFeel look;
     juce::ToggleButton allowStatistics { "Allow collection of usage and performance data" };
 };

@@ -11,6 +11,8 @@
 #include <gmock/gmock.h>
 #include <juce_core/juce_core.h>
 
+#include <thread>
+
 using namespace Ostrak;
 using testing::ElementsAre;
 
@@ -182,6 +184,29 @@ TEST (Configuration, InstancesAddToWhatTheFileHoldsNow)
     two.setInt ("bendDown", 5);
     two.saveIfChanged();
     EXPECT_EQ (readWholeFile (path), R"({"Mine.state":"{}","bendDown":5,"bendUp":7})");
+}
+
+TEST (Configuration, NothingIsLostWhenTwoHostsSaveAtOnce)
+{
+    constexpr int numKeys = 40;
+    ScratchFolder const folder;
+    auto const path = folder.GetPath() + "/config.json";
+
+    auto const store = [&] (std::string const& host)
+    {
+        Configuration configuration (path);
+
+        for (int i = 0; i < numKeys; ++i)
+        {
+            configuration.setInt (host + std::to_string (i), i);
+            configuration.saveIfChanged();
+        }
+    };
+
+    std::thread other (store, "other");
+    store ("one");
+    other.join();
+    EXPECT_EQ (Configuration (path).json.get<picojson::object>().size(), 2u * numKeys);
 }
 
 TEST (PluginDescription, KeysFallBackOnEachOther)
