@@ -47,13 +47,14 @@ BENCHMARK_CAPTURE (MovingTape, long_blocks, 0.1)->Arg (512)->Unit (benchmark::kM
 BENCHMARK_CAPTURE (MovingTape, short_blocks, 1.0)->Arg (32)->Unit (benchmark::kMillisecond);
 
 // What an instance takes before any sound is made: an iteration is a second of a track that plays.
-void IdleInstance (benchmark::State& state, const std::string& effects)
+void IdleInstance (benchmark::State& state, const std::string& effects, bool isBypassed)
 {
     const BundleContent content (SPINDRA_BUNDLE);
     const auto processor = CreateProcessor();
     Player player (*processor, rate, int (state.range (0)));
     processor->setPlayHead (&player.transport);
     player.transport.playing = true;
+    player.isBypassed = isBypassed;
 
     if (! effects.empty())
     {
@@ -71,8 +72,9 @@ void IdleInstance (benchmark::State& state, const std::string& effects)
         player.Play (sound, 0, sound.getNumSamples());
 }
 
-BENCHMARK_CAPTURE (IdleInstance, gain, R"({"path":"@Gain","uid":"Gain"})")->Arg (128)->Arg (32);
-BENCHMARK_CAPTURE (IdleInstance, tape, "")->Arg (128)->Arg (32);
+BENCHMARK_CAPTURE (IdleInstance, gain, R"({"path":"@Gain","uid":"Gain"})", false)->Arg (128)->Arg (32);
+BENCHMARK_CAPTURE (IdleInstance, tape, "", false)->Arg (128)->Arg (32);
+BENCHMARK_CAPTURE (IdleInstance, bypassed_tape, "", true)->Arg (128);
 
 void FurtherInstance (benchmark::State& state)
 {

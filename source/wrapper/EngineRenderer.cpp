@@ -11,7 +11,7 @@ constexpr size_t bytesPerOutgoingEvent = sizeof (juce::int32) + sizeof (juce::ui
 
 void EngineRenderer::Prepare (double sampleRate, int maximumFrames)
 {
-    for (auto* channel : { &spareChannel, &input[0], &input[1] })
+    for (auto* channel : { &spareChannel, &unheard[0], &unheard[1] })
         channel->assign (static_cast<size_t> (maximumFrames), 0.0f);
 
     fadeStep = static_cast<float> (1.0 / (fadeSeconds * sampleRate));
@@ -70,22 +70,17 @@ void EngineRenderer::RenderPiece (Vto::PluginInterface& engine, juce::AudioBuffe
         std::copy_n (channels[0], frames, channels[1]);
 
     const auto passesInput = isBypassed || engineShare < 1.0f;
+    float* apart[] = { unheard[0].data(), unheard[1].data() };
 
-    for (int channel = 0; passesInput && channel < 2; ++channel)
-        std::copy_n (channels[channel], frames, input[channel].begin());
-
-    engine.process (channels, channels, frames);
+    engine.process (channels, passesInput ? apart : channels, frames);
     pieceStart = end;
 
-    for (int i = 0; passesInput && i < frames; ++i)
+    for (int i = 0; passesInput && i < frames && (! isBypassed || engineShare > 0.0f); ++i)
     {
         engineShare = juce::jlimit (0.0f, 1.0f, engineShare + (isBypassed ? -fadeStep : fadeStep));
 
         for (int channel = 0; channel < 2; ++channel)
-        {
-            const auto dry = input[channel][static_cast<size_t> (i)];
-            channels[channel][i] = dry + engineShare * (channels[channel][i] - dry);
-        }
+            channels[channel][i] += engineShare * (apart[channel][i] - channels[channel][i]);
     }
 }
 

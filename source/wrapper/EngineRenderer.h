@@ -21,7 +21,7 @@ public:
 private:
     void RenderPiece (Vto::PluginInterface&, juce::AudioBuffer<float>&, int end, bool monoInput);
 
-    std::vector<float> spareChannel, input[2]; // as long as the longest piece
+    std::vector<float> spareChannel, unheard[2]; // as long as the longest piece
     juce::MidiBuffer outgoing;
     int outgoingCount = 0;
     int pieceStart = 0, blockLength = 0;

@@ -40,7 +40,12 @@ public:
             const auto size =
                 std::min (end - start, variesBlockSize ? 1 + random.nextInt (maxBlockSize) : maxBlockSize);
             juce::AudioBuffer<float> block (sound.getArrayOfWritePointers(), sound.getNumChannels(), start, size);
-            plugin.processBlock (block, midi);
+
+            if (isBypassed)
+                plugin.processBlockBypassed (block, midi);
+            else
+                plugin.processBlock (block, midi);
+
             midi.clear();
             start += size;
             transport.Advance (size / plugin.getSampleRate());
@@ -48,7 +53,7 @@ public:
     }
 
     juce::MidiBuffer midi; // goes with the next block
-    bool variesBlockSize = false;
+    bool variesBlockSize = false, isBypassed = false;
     Transport transport; // for a plug-in that is given it as its play head
 
 private:

@@ -41,6 +41,19 @@ public:
         advance();
     }
 
+    /** The same for many: calls fill (place, first, count) for each stretch of the ring that they go to. */
+    template <class F>
+    void write (int total, F fill)
+    {
+        for (int first = 0, count; first < total; first += count)
+        {
+            count = std::min (total - first, length - position);
+            fill (items.data() + position, first, count);
+            position += count - 1;
+            advance();
+        }
+    }
+
     /** What the next write replaces. */
     T oldest() const { return items[wrapped ? (size_t) position : silence()]; }
 

@@ -2,6 +2,9 @@
 
 #pragma once
 
+#include "engine/framework/Finite.h"
+
+#include <algorithm>
 #include <type_traits>
 
 namespace Ostrak
@@ -18,5 +21,20 @@ void forEachEight (int frames, F run)
 
     for (; first < frames; ++first)
         run (first, std::integral_constant<int, 1>());
+}
+
+/** Scales the samples, and leaves 0 of those that are not finite. Both may be the same. */
+inline void copyFinite (float const* from, float* to, int frames, float gain = 1)
+{
+    forEachEight (frames,
+                  [=] (int first, auto count)
+                  {
+                      float scaled[count.value];
+
+                      for (int i = 0; i < count; ++i)
+                          scaled[i] = finiteOrZero (from[first + i] * gain);
+
+                      std::copy_n (scaled, count.value, to + first);
+                  });
 }
 } // namespace Ostrak

@@ -48,22 +48,6 @@ void postpone (VstEvents const* midi, MidiEventsScheduler& queue)
             queue.scheduleEvent (bytes[0], bytes[1], bytes[2], 0, 0);
     }
 }
-
-/** Scales the samples and hands them to the host. One that is not finite would silence the rest of its mix for good. */
-void deliver (float* samples, float gain, float* host, int frames)
-{
-    forEachEight (frames,
-                  [&] (int first, auto count)
-                  {
-                      float scaled[count.value];
-
-                      for (int i = 0; i < count; ++i)
-                          scaled[i] = finiteOrZero (samples[first + i] * gain);
-
-                      std::copy_n (scaled, count.value, samples + first);
-                      std::copy_n (scaled, count.value, host + first);
-                  });
-}
 } // namespace
 
 void runWithoutDenormals (std::function<void()> const& work)
@@ -353,13 +337,19 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
 
     pieceEvents.numEvents = 0;
 
+    float* rendered[maxChannels];
+    std::copy (outputs.begin(), outputs.end(), rendered);
+
     for (size_t i = 0; i < (size_t) effect.numOutputs; ++i)
     {
         output.converters[i].lower (outputs[i], frames, oversampling);
-        deliver (outputs[i], outputGain, out[i] + offset, frames);
+
+        // One sample that is not finite would silence the rest of the host's mix for good.
+        rendered[i] = out[i] + offset;
+        copyFinite (outputs[i], rendered[i], frames, outputGain);
     }
 
-    output.meter.process (outputs.data(), 0, frames);
+    output.meter.process (rendered, 0, frames);
 }
 
 void VstPlugin::setParameter (int32_t index, float value)

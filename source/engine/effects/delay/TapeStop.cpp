@@ -4,6 +4,8 @@
 // stands still on the tape; by less, it plays slow; by more, backwards; where it shrinks, fast.
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/framework/Eights.h"
+#include "engine/instrument/StereoBuffers.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
 
@@ -74,6 +76,19 @@ public:
         right.write (magnetise (right.oldest(), x[1]));
     }
 
+    void record (float** in, int offset, int frames)
+    {
+        if (recordMode == RecordMode::overwrite && hysteresis == 0 && ! saturate)
+        {
+            replace (left, in[0] + offset, frames);
+            replace (right, in[1] + offset, frames);
+            return;
+        }
+
+        for (int i = offset; i < offset + frames; ++i)
+            record ({ in[0][i], in[1][i] });
+    }
+
     /** At no distance the play head sits right behind the record head. */
     Stereo play (double distance) const { return { left.read (distance + 1), right.read (distance + 1) }; }
 
@@ -82,6 +97,13 @@ public:
     bool saturate = false;
 
 private:
+    /** What `magnetise` does where nothing of the old sound survives. */
+    static void replace (DelayLine& track, float const* samples, int frames)
+    {
+        track.write (frames,
+                     [=] (float* place, int first, int count) { Ostrak::copyFinite (samples + first, place, count); });
+    }
+
     float magnetise (float old, float x) const
     {
         if (recordMode == RecordMode::off)
@@ -395,7 +417,11 @@ private:
         if (crossfade <= inaudible)
         {
             distance = 0;
-            return renderRest (piece, [] (Stereo x) { return x; });
+            int const frames = piece.end - piece.frame;
+            tape.record (piece.in, piece.frame, frames);
+            copyStereo (StereoAt (piece.in, piece.frame), StereoAt (piece.out, piece.frame), frames);
+            piece.frame = piece.end;
+            return;
         }
 
         renderRest (piece,
