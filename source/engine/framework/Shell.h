@@ -12,11 +12,29 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <thread>
 
 namespace Ostrak
 {
 /** Flushes denormal numbers to zero meanwhile, as in a block: for signal processing that runs outside one. */
 void runWithoutDenormals (std::function<void()> const& work);
+
+/** Keeps blocks apart from what the host's other threads change. Those wait for the block; rendering only tries, and
+    has nobody to wake at its end. */
+class BlockLock
+{
+public:
+    bool try_lock() { return ! taken.exchange (true, std::memory_order_acquire); }
+    void unlock() { taken.store (false, std::memory_order_release); }
+    void lock()
+    {
+        while (! try_lock())
+            std::this_thread::yield();
+    }
+
+private:
+    std::atomic<bool> taken { false };
+};
 
 class VstInstancesTracker
 {
@@ -122,7 +140,7 @@ private:
 
     static constexpr int maxEvents = std::extent_v<decltype (VstEvents::events)>;
 
-    std::mutex processing;
+    BlockLock processing;
     std::atomic<bool> closing { false }, suspended { false }, timeInfoOffered { false };
     bool transportPlaying = false;
     Side input, output;

@@ -53,7 +53,6 @@ Instrument::Instrument (VtoProject const& project, HostParameters* parameters)
       options (project.description)
 {
     output.wetIsAdded = project.description.getBool ("dryWetIsMixLevel", false);
-    busPlugins.publish (std::make_unique<std::vector<VtoPlugin*>>());
 
     busCallbacks.add (events->pluginAdded, [this] (VtoPlugin* plugin) { listBus (plugin, true); });
     busCallbacks.add (events->pluginDisposed, [this] (VtoPlugin* plugin) { listBus (plugin, false); });
@@ -180,13 +179,11 @@ void Instrument::listBus (VtoPlugin* plugin, bool present)
     if (plugin->instrument != this || ! plugin->getPluginInfo().has (TypeFlag::bus))
         return;
 
-    auto buses = std::make_unique<std::vector<VtoPlugin*>> (*busPlugins.read());
-    buses->erase (std::remove (buses->begin(), buses->end(), plugin), buses->end());
+    RenderHold const hold (this);
+    busPlugins.erase (std::remove (busPlugins.begin(), busPlugins.end(), plugin), busPlugins.end());
 
     if (present)
-        buses->push_back (plugin);
-
-    busPlugins.publish (std::move (buses));
+        busPlugins.push_back (plugin);
 }
 
 void Instrument::layerSoloChanged (Layer* layer, bool soloed)

@@ -187,7 +187,7 @@ private:
     Options const options;
     OutputStage output;
     Ostrak::IBlockSizeBuffers layerOutput { 2, 0 };
-    Guarded<std::vector<VtoPlugin*>> busPlugins;
+    std::vector<VtoPlugin*> busPlugins;             // changed under a RenderHold
     picoevents::ScopedCallbacksHolder busCallbacks; // these stay when the instrument stops being primary
 
     std::atomic<Layer*> soloedLayer { nullptr };

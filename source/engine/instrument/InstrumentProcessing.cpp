@@ -93,9 +93,7 @@ void Instrument::renderPiece (float** in, float** out, int frames)
     if (options.copyInputsFirst && in != nullptr)
         copyStereo (in, out, frames);
 
-    auto const buses = busPlugins.read();
-
-    for (auto* bus : *buses)
+    for (auto* bus : busPlugins)
         bus->prepareBus (frames);
 
     for (auto* modulator : modulators.members())
@@ -160,7 +158,7 @@ void Instrument::processControlTick()
     tickLayers (forceLayerTicks && forceLayerTicks.exchange (false));
     forEachMember (tick, effects);
 
-    if (events->shell != nullptr)
+    if (events->shell != nullptr && events->shell->tempoChanged)
         events->shell->tempoChanged = false;
 
     if (parameters != nullptr)

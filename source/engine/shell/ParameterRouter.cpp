@@ -430,7 +430,7 @@ void ParameterRouter::clearPendingActions()
 
 void ParameterRouter::controlTick()
 {
-    if (! tickHasWork.exchange (false))
+    if (! tickHasWork || ! tickHasWork.exchange (false))
         return;
 
     for (int index = 0; index < getNumParameters(); ++index)

@@ -91,7 +91,7 @@ void WrappedPlugin::process (float** in, float** out, int frames)
 
 void WrappedPlugin::setOffline (bool isOffline)
 {
-    if (engine.instrument != nullptr)
+    if (engine.instrument != nullptr && engine.instrument->rendersOffline != isOffline)
         engine.instrument->rendersOffline = isOffline;
 }
 

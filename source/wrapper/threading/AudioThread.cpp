@@ -32,7 +32,7 @@ AudioThread::ScopedGate::ScopedGate (AudioThread& audioThread)
 AudioThread::ScopedGate::~ScopedGate()
 {
     if (held)
-        owner.gateTaken = false;
+        owner.gateTaken.store (false, std::memory_order_release);
 }
 
 AudioThread::AudioThread (ThreadQueues& queuesToRun) : queues (queuesToRun)

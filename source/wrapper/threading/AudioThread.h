@@ -12,7 +12,7 @@ public:
 
     static juce::int64 GetNowMs();
 
-    void Beat() { beaten = true; }
+    void Beat() { beaten.store (true, std::memory_order_relaxed); }
     void Check (juce::int64 nowMs);
 
     // As of the last check: it was beaten since the check before, or is too young to tell.

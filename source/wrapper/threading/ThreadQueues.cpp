@@ -137,7 +137,7 @@ bool ThreadQueues::RunAudioQueues()
         return false;
 
     const auto ranAll = audioQueue.ring->RunWaiting();
-    audioQueueIsBeingRead = false;
+    audioQueueIsBeingRead.store (false, std::memory_order_release);
     return ranAll;
 }
 
