@@ -1,5 +1,6 @@
 // "@MBEQ": a parametric equaliser, one biquad for each band.
 #include "engine/effects/equalisers/Equalisers.h"
+#include "engine/effects/equalisers/StaggeredBiquads.h"
 #include "engine/instrument/StereoBuffers.h"
 
 #include <bitset>
@@ -177,9 +178,9 @@ public:
     }
 
     /** Has room for every band, so the settings may change their number while it plays. */
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (MultiBandsEqEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (MultiBandsEqEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void handleParameterChange (int index, float) override
         {
@@ -191,6 +192,7 @@ public:
 
         void clearState() override
         {
+            DryWetRampVoice::clearState();
             sections = {};
             stale.set();
             update();
@@ -211,7 +213,7 @@ public:
                     targets[band] = effect.design<float> (
                         band, [this] (int i) { return paramValue (i); }, effect.getSampleRate());
 
-                running[numRunning++] = &sections[band];
+                running[(size_t) numRunning++] = &sections[band];
             }
 
             stale.reset();
@@ -223,7 +225,7 @@ public:
                 approach (sections[band].c, targets[band], share);
         }
 
-        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
+        bool process (float** in, float** out, int offset, int frames) override
         {
             if (stale.any())
             {
@@ -239,35 +241,39 @@ public:
 
         void render (float** in, float** out, int offset, int frames)
         {
+            constexpr int mostAtOnce = 128;
+
             bool const mono = numRunning > 0 && effect.settings.monoInput && ! effect.settings.vectorProcessing;
-            float* left[] { in[0], in[0] };
-            Stereo last;
+            float left[mostAtOnce], right[mostAtOnce];
+            float *equalised[] { left, right }, *dry[] { in[0], in[mono ? 0 : 1] };
 
-            // Frame by frame, so that the processor works on several bands at once.
-            mixFrames (mono ? left : in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x)
-                       {
-                           for (size_t i = 0; i < numRunning; ++i)
-                               x = running[i]->process (x);
-
-                           return last = x;
-                       });
-
-            // Boost upon boost can overflow.
-            if (! std::isfinite (last[0] + last[1]))
+            for (int const end = offset + frames; offset < end; offset += frames)
             {
-                clearState();
-                clearStereo (StereoAt (out, offset), frames);
+                frames = std::min (end - offset, mostAtOnce);
+                copyStereo (StereoAt (dry, offset), equalised, frames);
+
+                for (int first = 0; first < numRunning; first += StaggeredBiquads::size)
+                    StaggeredBiquads::process (running.data() + first, numRunning - first, equalised, frames);
+
+                mixFrames (dry, out, offset, frames, wet(),
+                           [l = left, r = right] (Stereo) mutable { return Stereo (*l++, *r++); });
+
+                // Boost upon boost can overflow.
+                if (! std::isfinite (left[frames - 1] + right[frames - 1]))
+                {
+                    clearState();
+                    clearStereo (StereoAt (out, offset), frames);
+                }
             }
         }
 
         MultiBandsEqEffect& effect;
-        using Section = Biquad<float, Stereo>;
+        using Section = StaggeredBiquads::Section;
 
         std::array<Section, maxBands> sections;
         std::array<BiquadCoefficients<float>, maxBands> targets;
         std::array<Section*, maxBands> running {}; // those that are switched on
-        size_t numRunning = 0;
+        int numRunning = 0;
         Strides strides;
         std::bitset<maxBands> stale;
     };

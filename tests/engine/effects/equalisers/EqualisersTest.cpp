@@ -121,6 +121,26 @@ TEST (MultiBandEq, TakesAnyNumberOfBandsWhileItPlays)
     }
 }
 
+TEST (MultiBandEq, SoundsTheSameInPiecesOfAnyLength)
+{
+    auto const inPiecesOf = [] (int frames)
+    {
+        Eq eq ("@MBEQ", R"({"numBands":8})");
+
+        for (int band = 0; band < 8; ++band)
+        {
+            auto const name = "Band" + std::to_string (band + 1);
+            eq.set (eq.effect, name + " Enabled", 1);
+            eq.set (eq.effect, name + " Freq", (float) band / 8);
+            eq.set (eq.effect, name + " Gain", band % 2 == 0 ? 0.9f : 0.3f);
+        }
+        return eq.render (noise (500), frames);
+    };
+
+    for (int const frames : { 1, 4, 7 })
+        EXPECT_EQ (inPiecesOf (frames), inPiecesOf (128)) << frames;
+}
+
 TEST (MultiBandEq, MayTakeTheLeftInputForBothSides)
 {
     for (auto const& [settings, expected] : { std::pair (R"("monoInput":true)", 1.0f),
