@@ -84,12 +84,16 @@ bool BandedEffect::readState (picojson::value const& in, bool full)
     return EffectContainer::setProgramState (in, full) && accepted;
 }
 
+VtoPlugin::VtoVoice* BandedEffect::Voice::groupOf (size_t band)
+{
+    auto const isGroup = [group = owner.bands[band].group] (VtoVoice* voice) { return voice->getPlugin() == group; };
+    auto const found = std::find_if (effectVoices.begin(), effectVoices.end(), isGroup);
+    return found != effectVoices.end() ? *found : nullptr;
+}
+
 void BandedEffect::Voice::processBand (size_t band, int frames)
 {
-    auto const* group = owner.bands[band].group;
-
-    for (auto* voice : effectVoices)
-        if (voice->getPlugin() == group)
-            voice->play (channelsOf (band), channelsOf (band), frames);
+    if (auto* group = groupOf (band))
+        group->play (channelsOf (band), channelsOf (band), frames);
 }
 } // namespace Vto

@@ -45,6 +45,9 @@ protected:
     /** Where a band's signal stands while this voice renders, from frame 0 on. */
     float** channelsOf (size_t band) const { return owner.buffers.channels.data() + 2 * band; }
 
+    /** The voice of the band's group. Null while it has none. */
+    VtoVoice* groupOf (size_t band);
+
     /** In place, through the band's group. */
     void processBand (size_t band, int frames);
 

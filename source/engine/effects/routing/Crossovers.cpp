@@ -74,7 +74,8 @@ protected:
     /** The tangent of half a frame's angle at a frequency, as exact as the settings ask for. */
     virtual float tangentOf (float cycles) const = 0;
 
-    /** The filters are a Type::Tree, which splits a frame into the bands. */
+    /** The filters are a Type::Tree. Its tunings follow from its points, and by them it splits a frame into the bands:
+        two to a Quad, from low to high. */
     template <class Type>
     struct Voice : BandedEffect::Voice
     {
@@ -89,6 +90,7 @@ protected:
         void clearState() override
         {
             tree = {};
+            isNew = true;
 
             for (int point = 0; point < (int) effect.settings.points.size(); ++point)
                 tree.points[point].jumpTo (placeOf (point));
@@ -111,15 +113,13 @@ protected:
             frames = std::min (frames, effect.buffers.size);
             split (StereoAt (in, offset), frames);
 
-            auto const solo = (size_t) choose (paramValue (effect.soloedBand()), (int) effect.bands.size() + 1);
+            auto const solo = (size_t) choose (paramValue (effect.soloedBand()), numBands + 1);
             float** sum = nullptr;
 
-            for (size_t band = 0; band < effect.bands.size(); ++band)
+            for (size_t band = 0; band < numBands; ++band)
             {
-                if (solo != 0 && solo != band + 1)
+                if (! playBand (band, frames, solo == 0 || solo == band + 1))
                     continue;
-
-                processBand (band, frames);
 
                 if (sum == nullptr)
                     sum = channelsOf (band);
@@ -127,6 +127,7 @@ protected:
                     addStereo (channelsOf (band), sum, frames);
             }
 
+            isNew = false;
             mixStereo (StereoAt (in, offset), sum, StereoAt (out, offset), frames, paramValue (dryWet));
             return true;
         }
@@ -134,31 +135,76 @@ protected:
         void split (float** in, int frames)
         {
             auto running = tree; // a copy that stays in registers
-            Stereo total;
+            std::array<float*, 2 * numBands> out;
+            std::copy_n (channelsOf (0), out.size(), out.begin());
 
-            for (int i = 0; i < frames; ++i)
+            for (int i = 0; i < frames;)
             {
+                bool moves = false;
+
                 for (auto& point : running.points)
-                    point.next();
+                    moves |= point.next();
 
-                size_t band = 0;
+                auto const tunings = running.tunings();
 
-                for (Stereo const& part : running.split (Stereo (in[0][i], in[1][i])))
+                for (int const end = moves ? i + 1 : frames; i < end; ++i)
                 {
-                    channelsOf (band)[0][i] = part[0];
-                    channelsOf (band++)[1][i] = part[1];
-                    total += part;
+                    auto const bands = running.split (Quad { in[0][i], in[1][i], in[0][i], in[1][i] }, tunings);
+
+                    for (size_t c = 0; c < out.size(); ++c)
+                        out[c][i] = bands[c / 4][c % 4];
                 }
             }
 
             tree = running;
+            float last = 0;
 
-            if (! std::isfinite (total[0] + total[1])) // it would stay in the filters for ever
+            for (size_t c = 0; c < out.size() && frames > 0; ++c)
+                last += out[c][frames - 1];
+
+            if (! std::isfinite (last)) // it would stay in the filters for ever
                 clearState();
         }
 
+        /** The solo of another band switches this one off as a bypass does an effect: it fades, and comes back without
+            its old sound. False: it is silent. */
+        bool playBand (size_t band, int frames, bool isHeard)
+        {
+            auto& off = soloedAway[band];
+            auto const now = effect.getFrame();
+            off = ! isHeard;
+
+            if ((isNew || ! off.isAsWanted()) && off.follow (now, isNew ? 0 : effect.getBypassFade()))
+                if (auto* group = groupOf (band))
+                    group->forgetSound();
+
+            if (off.isComplete())
+                return false;
+
+            if (! off.isOver())
+                scaleBand (band, frames, [&] (int i) { return off.inputGainAt (now + i); });
+
+            processBand (band, frames);
+
+            if (! off.isOver())
+                scaleBand (band, frames, [&] (int i) { return off.heardAt (now + i); });
+
+            return true;
+        }
+
+        template <class Gain>
+        void scaleBand (size_t band, int frames, Gain gain)
+        {
+            forEachFrame (channelsOf (band), channelsOf (band), 0, frames,
+                          [&, i = 0] (Stereo x) mutable { return x * gain (i++); });
+        }
+
+        static constexpr size_t numBands = std::tuple_size_v<decltype (Type::Tree::points)> + 1;
+
         Type& effect;
         typename Type::Tree tree;
+        std::array<Bypass, numBands> soloedAway;
+        bool isNew = true; // a voice begins without fades
     };
 
     CrossoverSettings settings;
@@ -175,13 +221,15 @@ struct Crossover2BandsEffect : Crossover
 
     struct Tree
     {
-        std::array<Stereo, 2> split (Stereo x)
+        std::array<SplitTuning, 1> tunings() const { return { SplitTuning (points[0], points[0]) }; }
+
+        std::array<Quad, 1> split (Quad x, std::array<SplitTuning, 1> const& at)
         {
-            auto const [low, high] = splitter.split (x, points[0]);
-            return { low, high };
+            auto const [low, high] = splitter.split (x, at[0]);
+            return { firstOfEach (low, high) };
         }
 
-        SplitPoint points[1];
+        std::array<SplitPoint, 1> points;
         Splitter splitter;
     };
 
@@ -203,16 +251,22 @@ struct Crossover3BandsEffect : Crossover
 
     struct Tree
     {
-        std::array<Stereo, 3> split (Stereo x)
+        std::array<SplitTuning, 2> tunings() const
         {
-            auto const [low, rest] = lower.split (x, points[0]);
-            auto const [mid, high] = upper.split (rest, points[1]);
-            return { lowsAtUpper.allPass (low, points[1]), mid, high };
+            return { SplitTuning (points[0], points[0]), SplitTuning (points[1], points[1]) };
         }
 
-        SplitPoint points[2];
+        // The lows are split at the upper point, too, and put together again: that turns their phase as it turns the
+        // others', or the bands would not add up flat.
+        std::array<Quad, 2> split (Quad x, std::array<SplitTuning, 2> const& at)
+        {
+            auto const [low, rest] = lower.split (x, at[0]);
+            auto const [below, above] = upper.split (firstOfEach (low, rest), at[1]);
+            return { firstOfEach (below + above, secondOfEach (below, below)), secondOfEach (above, above) };
+        }
+
+        std::array<SplitPoint, 2> points;
         Splitter lower, upper;
-        SplitFilter lowsAtUpper; // turns their phase as that of the others, or the bands would not add up flat
     };
 
     float tangentOf (float cycles) const override
@@ -245,18 +299,24 @@ struct Crossover4BandsEffect : Crossover
 
     struct Tree
     {
-        // Each half turns its phase at the other half's point, too, or the bands would not add up flat.
-        std::array<Stereo, 4> split (Stereo x)
+        std::array<SplitTuning, 3> tunings() const
         {
-            auto const [lows, highs] = middle.split (x, points[1]);
-            auto const [low, mid1] = lower.split (lowsAtUpper.allPass (lows, points[2]), points[0]);
-            auto const [mid2, high] = upper.split (highsAtLower.allPass (highs, points[0]), points[2]);
-            return { low, mid1, mid2, high };
+            return { SplitTuning (points[1], points[1]), SplitTuning (points[2], points[0]),
+                     SplitTuning (points[0], points[2]) };
         }
 
-        SplitPoint points[3];
-        Splitter middle, lower, upper;
-        SplitFilter lowsAtUpper, highsAtLower;
+        // Each half turns its phase at the other half's point, too, or the bands would not add up flat.
+        std::array<Quad, 2> split (Quad x, std::array<SplitTuning, 3> const& at)
+        {
+            auto const [lows, highs] = middle.split (x, at[0]);
+            auto const turned = atOther.allPass (firstOfEach (lows, highs), at[1]);
+            auto const [below, above] = atOwn.split (turned, at[2]);
+            return { firstOfEach (below, above), secondOfEach (below, above) };
+        }
+
+        std::array<SplitPoint, 3> points;
+        Splitter middle, atOwn;
+        SplitFilter atOther;
     };
 
     float tangentOf (float cycles) const override { return tangent (cycles, precision); }

@@ -1,93 +1,99 @@
-// Linkwitz-Riley filters of the fourth order, in a form that stays calm while their frequency moves.
+// Linkwitz-Riley filters of the fourth order, in a form that stays calm while their frequency moves. They run two
+// signals at once: a Quad is left and right of the one, then of the other.
 #pragma once
 
-#include "engine/dsp/Frames.h"
+#include "engine/dsp/Quad.h"
 
 #include <algorithm>
 
 namespace Vto
 {
 
+inline Quad bothOf (float first, float second) { return Quad { first, first, second, second }; }
+inline Quad firstOfEach (Quad a, Quad b) { return Quad { a[0], a[1], b[0], b[1] }; }
+inline Quad secondOfEach (Quad a, Quad b) { return Quad { a[2], a[3], b[2], b[3] }; }
+
 /** Where two bands meet, as the tangent of half a frame's angle at that frequency. All filters that stand there move
    with it, no faster than they can follow: a jump over several octaves would ring louder than the sound itself. */
 class SplitPoint
 {
 public:
-    static constexpr float damping = 1.4142135f; // Butterworth
+    operator float() const { return place; }
 
     void moveTo (float newPlace) { target = newPlace; }
+    void jumpTo (float newPlace) { place = target = newPlace; }
 
-    void jumpTo (float newPlace)
-    {
-        place = target = newPlace;
-        update();
-    }
-
-    /** Before each frame. */
-    void next()
+    /** Before each frame. False: it stands. */
+    bool next()
     {
         if (place == target)
-            return;
+            return false;
 
         constexpr float pace = 0.2f; // from there on the peaks pass 2 dB
 
         float const step = 1 + pace * place;
         place = std::clamp (target, place / step, place * step);
-        update();
+        return true;
     }
-
-    float own = 1, once = 1, twice = 1; // what the filters multiply by
 
 private:
-    void update()
-    {
-        own = 1 / (1 + place * (damping + place));
-        once = place * own;
-        twice = place * once;
-    }
-
     float place = 1, target = 1;
 };
 
-/** A state variable filter of the second order. */
+/** What the filters of two signals multiply by, each at its own point. */
+struct SplitTuning
+{
+    static constexpr float damping = 1.4142135f; // Butterworth
+
+    SplitTuning (float first, float second)
+    {
+        Quad const place = bothOf (first, second), scale = 2 / (1 + place * (damping + place));
+        kept = scale - 1;
+        once = place * scale;
+        twice = place * once;
+    }
+
+    Quad kept, once, twice;
+};
+
+/** A state variable filter of the second order. What it answers lies halfway between its states before and after. */
 class SplitFilter
 {
 public:
-    Stereo lowPass (Stereo x, SplitPoint const& at)
+    Quad lowPass (Quad x, SplitTuning const& at)
     {
-        Stereo const rest = x - lowState;
-        band = at.own * bandState + at.once * rest;
-        Stereo const low = lowState + at.once * bandState + at.twice * rest;
-        bandState = 2 * band - bandState;
-        lowState = 2 * low - lowState;
-        return low;
+        Quad const rest = x - low, bandBefore = band, lowBefore = low;
+        band = at.kept * band + at.once * rest;
+        low = low + at.once * bandBefore + at.twice * rest;
+        bands = bandBefore + band;
+        return 0.5f * (lowBefore + low);
     }
 
     /** Of the input that lowPass has just had. */
-    Stereo allPassed (Stereo x) const { return x - 2 * SplitPoint::damping * band; }
+    Quad allPassed (Quad x) const { return x - SplitTuning::damping * bands; }
 
-    Stereo allPass (Stereo x, SplitPoint const& at)
+    Quad allPass (Quad x, SplitTuning const& at)
     {
         lowPass (x, at);
         return allPassed (x);
     }
 
 private:
-    Stereo bandState, lowState, band;
+    Quad low {}, band {}, bands {};
 };
 
-/** Both halves of a signal. They add up to what allPass would make of it. */
+/** Both halves of each signal. They add up to what allPass would make of it. */
 class Splitter
 {
 public:
     struct Halves
     {
-        Stereo low, high;
+        Quad low, high;
     };
 
-    Halves split (Stereo x, SplitPoint const& at)
+    Halves split (Quad x, SplitTuning const& at)
     {
-        Stereo const once = first.lowPass (x, at), low = second.lowPass (once, at);
+        Quad const once = first.lowPass (x, at), low = second.lowPass (once, at);
         return { low, first.allPassed (x) - low };
     }
 

@@ -91,6 +91,28 @@ TEST (Crossovers, StayCalmWhenTheirFrequencyJumps)
     }
 }
 
+TEST (Crossovers, ASoloNeitherClicksNorBringsBackOldSound)
+{
+    for (auto const* type : { "@Crossover2", "@Crossover", "@Crossover4" })
+    {
+        Banded crossover (type);
+        crossover.effect.bands[0].group->addEffect ("@Delay", {});
+        crossover.render (constant (0.5f, 44100));
+
+        for (bool const highsAlone : { true, false, true })
+        {
+            crossover.effect.setParameter (crossover.effect.getNumParameters() - 1, highsAlone);
+            auto const output = crossover.render (constant (0.5f, 44100));
+            EXPECT_LT (clickIn (output), 1e-3) << type << highsAlone;
+            EXPECT_EQ (std::abs (output.back()) < 1e-3, highsAlone) << type;
+        }
+
+        crossover.render (constant (0, 4410));
+        crossover.set (crossover.effect, "Soloed Band", 0);
+        EXPECT_LT (peakOf (crossover.render (constant (0, 44100))), 1e-3) << type;
+    }
+}
+
 TEST (Crossovers, EachBandPlaysThroughItsGroupUntilThatIsBypassedOrDeleted)
 {
     Banded crossover ("@Crossover");
