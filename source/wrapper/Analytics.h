@@ -4,6 +4,8 @@
 
 #include "wrapper/threading/Signals.h"
 
+#include <juce_data_structures/juce_data_structures.h>
+
 namespace Analytics
 {
 class Session
