@@ -1,5 +1,6 @@
 // "@Formant": five peaks side by side that sing a vowel, and a morph from one vowel to another.
 #include "engine/dsp/Biquad.h"
+#include "engine/dsp/Quad.h"
 #include "engine/filters/PlainFilter.h"
 #include "engine/filters/Vowels.h"
 
@@ -13,20 +14,21 @@ struct FormantBanks
 {
     static constexpr int numModes = 2;
 
-    int mode = 0; // one bank, both
-    Biquad<float, Stereo> first[numFormants], second[numFormants];
+    int mode = 0;                                                // one bank, both
+    Biquad<float, Quad> first[numFormants], second[numFormants]; // left, right
     float levels[numFormants] {};
 
     void clear()
     {
         for (int i = 0; i < numFormants; ++i)
-            first[i].s1 = first[i].s2 = second[i].s1 = second[i].s2 = 0;
+            first[i].s1 = first[i].s2 = second[i].s1 = second[i].s2 = Quad {};
     }
 
     template <int both>
-    Stereo tick (Stereo x)
+    Stereo tick (Stereo input)
     {
-        Stereo once, twice;
+        Quad const x { input[0], input[1] };
+        Quad once {}, twice {};
 
         for (int i = 0; i < numFormants; ++i)
             once += first[i].process (x) * levels[i];
@@ -35,7 +37,8 @@ struct FormantBanks
             for (auto& section : second)
                 twice += section.process (once);
 
-        return both ? twice : once;
+        Quad const heard = both ? twice : once;
+        return { heard[0], heard[1] };
     }
 };
 

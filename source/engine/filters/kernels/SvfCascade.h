@@ -3,6 +3,7 @@
 
 #include "engine/dsp/Frames.h"
 #include "engine/dsp/MixedOutputSvf.h"
+#include "engine/dsp/Quad.h"
 #include "engine/dsp/Shapers.h"
 
 #include <array>
@@ -29,22 +30,24 @@ public:
     void set (float cycles, float resonance) { svf.set<accuracy> (cycles, resonance); }
 
     template <int selected>
-    Stereo tick (Stereo x)
+    Stereo tick (Stereo input)
     {
+        Quad x { input[0], input[1] };
+
         for (auto& stage : stages)
         {
             x = svf.step (x, weights, stage.s1, stage.s2);
 
             if constexpr (selected == clipping)
-                x = each (x, smoothClip);
+                x = Quad { smoothClip (x[0]), smoothClip (x[1]) };
         }
-        return x;
+        return { x[0], x[1] };
     }
 
 private:
     struct Stage
     {
-        Stereo s1, s2;
+        Quad s1 {}, s2 {}; // left, right
     };
 
     MixedOutputSvf svf;
