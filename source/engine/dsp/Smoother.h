@@ -7,20 +7,30 @@
 namespace Vto
 {
 
-/** Glides to its target. It steps before it is used, and settles only at the end of a block. */
+/** Glides to its target, and arrives after its time wherever blocks end. It steps before it is used. */
 struct Smoother
 {
     class Block;
 
-    float coefficient = 0, current = 0, target = 0, threshold = 0;
-    bool settled = true;
+    float coefficient = 0, current = 0, target = 0;
+    int length = 0, remaining = 0; // frames
+    bool settled = true;           // found out at the end of a block, so that a loop need not ask in each frame
 
-    void setTime (float ms, float rate) { coefficient = ms > 0 ? std::exp (-6.2831855f / (ms * 0.001f * rate)) : 0; }
+    void setTime (float ms, float rate)
+    {
+        constexpr float longest = 1 << 30;
+
+        float const frames = ms * 0.001f * rate;
+        coefficient = ms > 0 ? std::exp (-6.2831855f / frames) : 0;
+        length = ms > 0 ? (int) std::min (frames, longest) + 1 : 0; // by then less than 0.2 % of the way are left
+    }
 
     void setTarget (float value)
     {
+        if (value != target || settled)
+            remaining = length;
+
         target = value;
-        threshold = std::max (std::abs (target - current) * 0.002f, 1e-6f);
         settled = target == current;
     }
 
@@ -36,18 +46,15 @@ struct Smoother
         snap();
     }
 
-    float next() { return settled ? target : current = target + (current - target) * coefficient; }
+    float next() { return settled ? target : glide(); }
 
-    void endBlock()
+    void endBlock() { settled = target == current; }
+
+private:
+    float glide()
     {
-        if (settled)
-            return;
-
-        // A slow glide over a short way can stall in rounding before it is within the threshold.
-        bool const stalled = target + (current - target) * coefficient == current;
-
-        if (stalled || std::abs (target - current) < threshold)
-            snap();
+        remaining = std::max (remaining - 1, 0);
+        return current = remaining > 0 ? target + (current - target) * coefficient : target;
     }
 };
 
