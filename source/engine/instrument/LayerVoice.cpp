@@ -8,15 +8,6 @@
 
 namespace Vto
 {
-namespace
-{
-void addWithGains (float const* __restrict from, float const* __restrict gains, float* __restrict to, int frames)
-{
-    for (int i = 0; i < frames; ++i)
-        to[i] += from[i] * gains[i];
-}
-} // namespace
-
 LayerVoice::LayerVoice (Layer* layer)
     : MacroVoice (layer, &layer->oscs, &layer->effects, &layer->modulators), layer (*layer), settings (layer->settings)
 {
@@ -36,6 +27,7 @@ void LayerVoice::start()
     envelopeGain = {};
     hasRunOut = false;
     lastLeft = lastRight = 0;
+    isTapped = false;
     setPitchOffsets ({});
 }
 
@@ -99,7 +91,8 @@ void LayerVoice::startFadeOut (float step)
     if (envelopeGain.value == 0) // nothing is heard, so nothing needs to fade
         step = 0;
 
-    if (! settings.fastVoiceStealing)
+    // The layer's residual would not be heard where the note is tapped.
+    if (! settings.fastVoiceStealing || isTapped)
         MacroVoice::startFadeOut (step);
     else if (! finished)
         handOverToResidual (step);
@@ -137,10 +130,16 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
 
 void LayerVoice::addShaped (float** out, int frames)
 {
-    // The gains come first: a send among the effects passes on what is heard of the note.
-    float* const gains = layer.instrument->noteGains.data() + pieceFrame;
-    writeGains (gains, frames);
-    ScopedValue const published (noteGains, (float const*) layer.instrument->noteGains.data());
+    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
+    if (finished)
+        envelopeGain.start (0, 0);
+    else if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
+             target != envelopeGain.target)
+        envelopeGain.start (target, layer.getControlRate());
+
+    pieceLength = frames;
+    isTapped = false;
+    ScopedValue<NoteGains*, NoteGains*> const rendered (present, this);
 
     float** sum = layer.instrument->scratch.channels.data();
     clearStereo (sum, frames);
@@ -149,28 +148,45 @@ void LayerVoice::addShaped (float** out, int frames)
     for (auto* effect : effectVoices)
         effect->play (sum, sum, frames);
 
-    addWithGains (sum[0], gains, out[0], frames);
-    addWithGains (sum[1], gains, out[1], frames);
-    lastLeft = sum[0][frames - 1] * gains[frames - 1];
-    lastRight = sum[1][frames - 1] * gains[frames - 1];
+    float const lastGain = mixInto (out, sum, frames);
+    lastLeft = sum[0][frames - 1] * lastGain;
+    lastRight = sum[1][frames - 1] * lastGain;
 
     if (envelope != nullptr && envelope->isFinished() && envelopeGain.remaining == 0)
         finished = true;
 }
 
-void LayerVoice::writeGains (float* gains, int frames)
+// Most notes only have a gain that moves evenly, which takes no buffer.
+float LayerVoice::mixInto (float** out, float** sum, int frames)
 {
-    if (finished)
+    if (isTapped || isFading())
     {
-        std::fill_n (gains, frames, 0.0f);
-        return;
+        float const* gains = isTapped ? getForTap() : writeGains();
+        addStereo (sum, out, frames, gains, 1);
+        return gains[frames - 1];
     }
 
-    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
-    if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1; target != envelopeGain.target)
-        envelopeGain.start (target, layer.getControlRate());
+    float lastGain = 0;
 
     envelopeGain.forEachStretch (frames,
+                                 [&] (int first, int count, float gain, float step)
+                                 {
+                                     addStereo (StereoAt (sum, first), StereoAt (out, first), count, gain, step);
+                                     lastGain = gain + step * (float) count;
+                                 });
+    return lastGain;
+}
+
+float const* LayerVoice::getForTap()
+{
+    return std::exchange (isTapped, true) ? layer.instrument->noteGains.data() : writeGains();
+}
+
+float const* LayerVoice::writeGains()
+{
+    float* const gains = layer.instrument->noteGains.data();
+
+    envelopeGain.forEachStretch (pieceLength,
                                  [=] (int first, int count, float from, float step)
                                  {
                                      for (int i = 0; i < count; ++i)
@@ -178,8 +194,10 @@ void LayerVoice::writeGains (float* gains, int frames)
                                  });
 
     if (bool const fading = fadeStep != 0; fading || fadeIn.remaining > 0)
-        for (int i = 0; i < frames; ++i)
+        for (int i = 0; i < pieceLength; ++i)
             gains[i] = gains[i] * fadeIn.next() * (fading ? nextFadeGain() : 1.0f);
+
+    return gains;
 }
 
 // The effect must hear this oscillator alone.

@@ -2,13 +2,14 @@
 
 #include "engine/instrument/MacroVoice.h"
 #include "engine/plugins/Layer.h"
+#include "engine/plugins/NoteGains.h"
 
 #include <utility>
 
 namespace Vto
 {
 /** One note of a layer: its oscillators through its per-voice effects, shaped by the main envelope and the fades. */
-class LayerVoice : public MacroVoice
+class LayerVoice : public MacroVoice, private NoteGains
 {
 public:
     explicit LayerVoice (Layer* layer);
@@ -44,13 +45,17 @@ private:
     void addOscillators (float** sum, int frames);
     bool addOscillator (VtoOsc::OscVoice& voice, float** sum, int frames); // false: it has ended
     bool addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames);
-    void writeGains (float* gains, int frames);
+    float mixInto (float** out, float** sum, int frames); // the last frame's gain
+    float const* getForTap() override;
+    float const* writeGains();
     void handOverToResidual (float step);
 
     Layer& layer;
     LayerSettings const& settings;
     VtoModulator::ModulatorVoice* envelope = nullptr;
     LinearRamp fadeIn, envelopeGain;
+    int pieceLength = 0;
+    bool isTapped = false; // by one of its effects, in the present piece or in the last one
     float lastLeft = 0, lastRight = 0;
 };
 

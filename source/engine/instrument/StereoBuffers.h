@@ -36,9 +36,13 @@ inline void copyStereo (float* const* from, float* const* to, int frames)
             std::copy_n (from[c], frames, to[c]);
 }
 
-inline void addStereo (float* const* from, float* const* to, int frames)
-{
-    for (int c = 0; c < 2; ++c)
-        std::transform (from[c], from[c] + frames, to[c], to[c], [] (float a, float b) { return a + b; });
-}
+// These run in vector registers. With a gain, the two pairs of channels must not overlap.
+
+void addStereo (float const* const* from, float* const* to, int frames);
+
+/** Under a gain that moves by a step before each frame. */
+void addStereo (float const* const* from, float* const* to, int frames, float gain, float step);
+
+/** Under a gain for each frame, times a factor. */
+void addStereo (float const* const* from, float* const* to, int frames, float const* gains, float factor);
 } // namespace Vto

@@ -43,7 +43,7 @@ public:
     Ostrak::ModulationLinkPool linkPool;
     Ostrak::TuningScale tuning;
     Ostrak::IBlockSizeBuffers scratch { 4, 0 }; // a control period long; free for the voice that renders
-    std::vector<float> noteGains;               // the same; see VtoVoice::noteGains
+    std::vector<float> noteGains;               // the same; see NoteGains
     float** outputs = nullptr;                  // the instrument's channels for the piece being rendered
     int64_t frame = 0;                          // at which that piece begins
     int64_t hostFrame = 0;                      // to which the host's time belongs

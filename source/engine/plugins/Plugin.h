@@ -357,11 +357,6 @@ public:
     VtoVoice* feedbackVoice = nullptr;
     inline static thread_local int pieceFrame = 0; // where in the piece a call for a single frame stands
 
-    /** What the envelope and the fades of the note being rendered make of each frame of the piece; null outside notes.
-        Whoever taps the sound of a note applies them. */
-    inline static thread_local float const* noteGains = nullptr;
-    static float noteGainAt (int frame) { return noteGains != nullptr ? noteGains[pieceFrame + frame] : 1; }
-
 private:
     void announceParameters();
     bool crossfade (float** in, float** out, int frames, float passing);

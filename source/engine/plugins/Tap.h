@@ -17,30 +17,48 @@ public:
     /** In frames. `rest` is what stands where nothing was written. */
     explicit Tap (int controlPeriod, Frame rest = {}) : rest (rest), period (controlPeriod)
     {
-        size_t length = 1;
+        while (mask + 1 < 2 * (size_t) controlPeriod)
+            mask = 2 * mask + 1;
 
-        while (length < 2 * (size_t) controlPeriod)
-            length *= 2;
-
-        frames.assign (length, rest);
+        frames.assign (mask + 1, rest);
     }
 
     void write (int64_t at, Frame const& frame)
     {
-        for (end = std::max (end, at - (int64_t) frames.size()); end < at; ++end)
-            frames[indexOf (end)] = rest;
-
-        frames[indexOf (at)] = frame;
-        end = std::max (end, at + 1);
-        ++numWritten;
+        write (at, 1, [&] (int) { return frame; });
     }
 
-    /** To what others have written of the same frame. */
-    void add (int64_t to, Frame const& frame) { write (to, reaches (to) ? at (to) + frame : frame); }
+    /** A piece, of which frameAt (i) is each frame. */
+    template <class F>
+    void write (int64_t at, int count, F frameAt)
+    {
+        fillUpTo (at);
+
+        for (int i = 0; i < count; ++i)
+            frames[indexOf (at + i)] = frameAt (i);
+
+        wrote (at + count);
+    }
+
+    /** The same, added to what others have written of it. */
+    template <class F>
+    void add (int64_t at, int count, F frameAt)
+    {
+        fillUpTo (at);
+
+        for (int i = 0; i < count; ++i)
+            frames[indexOf (at + i)] = at + i < end ? frames[indexOf (at + i)] + frameAt (i) : frameAt (i);
+
+        wrote (at + count);
+    }
 
     bool reaches (int64_t frame) const { return frame < end; }
 
-    Frame at (int64_t frame) const { return frame >= 0 && frame < end ? frames[indexOf (frame)] : rest; }
+    Frame at (int64_t frame) const
+    {
+        bool const isWritten = (uint64_t) frame < (uint64_t) end; // nor are those before 0
+        return isWritten ? frames[indexOf (frame)] : rest;
+    }
 
     void clear() { std::fill (frames.begin(), frames.end(), rest); }
 
@@ -51,9 +69,22 @@ private:
     template <class>
     friend class TapReader;
 
-    size_t indexOf (int64_t frame) const { return (size_t) frame & (frames.size() - 1); }
+    void fillUpTo (int64_t frame)
+    {
+        for (end = std::max (end, frame - (int64_t) frames.size()); end < frame; ++end)
+            frames[indexOf (end)] = rest;
+    }
+
+    void wrote (int64_t upTo)
+    {
+        end = std::max (end, upTo);
+        ++numWritten;
+    }
+
+    size_t indexOf (int64_t frame) const { return (size_t) frame & mask; }
 
     int period;
+    size_t mask = 0; // a power of two less 1
     std::vector<Frame> frames;
     int64_t end = 0;
 };

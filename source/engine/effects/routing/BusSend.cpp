@@ -2,6 +2,7 @@
 #include "engine/effects/routing/EffectGroup.h"
 #include "engine/effects/routing/Mixing.h"
 #include "engine/plugins/Links.h"
+#include "engine/plugins/NoteGains.h"
 
 namespace Vto
 {
@@ -103,29 +104,23 @@ public:
 
         void send (float** from, float** sum, int frames)
         {
-            auto const* const note = noteGains != nullptr ? noteGains + pieceFrame : nullptr;
-            auto const add = [=] (auto gainAt)
-            {
-                for (int i = 0; i < frames; ++i)
-                {
-                    float const now = gainAt (i);
-                    sum[0][i] += from[0][i] * now;
-                    sum[1][i] += from[1][i] * now;
-                }
-            };
+            if (gain.settled && gain.target == 0)
+                return;
 
-            if (! gain.settled)
+            float const* const gains = NoteGains::from (pieceFrame);
+
+            if (gain.settled && gains != nullptr)
+                return addStereo (from, sum, frames, gains, gain.target);
+            if (gain.settled)
+                return addStereo (from, sum, frames, gain.target, 0);
+
+            Smoother::Block gliding (gain);
+
+            for (int i = 0; i < frames; ++i)
             {
-                Smoother::Block gliding (gain);
-                add ([&] (int i) { return gliding.next() * (note != nullptr ? note[i] : 1); });
-            }
-            else if (gain.target != 0 && note != nullptr)
-            {
-                add ([=, steady = gain.target] (int i) { return steady * note[i]; });
-            }
-            else if (gain.target != 0)
-            {
-                add ([steady = gain.target] (int) { return steady; });
+                float const now = gliding.next() * (gains != nullptr ? gains[i] : 1);
+                sum[0][i] += from[0][i] * now;
+                sum[1][i] += from[1][i] * now;
             }
         }
 

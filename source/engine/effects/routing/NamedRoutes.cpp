@@ -4,6 +4,7 @@
 #include "engine/framework/Finite.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
+#include "engine/plugins/NoteGains.h"
 #include "engine/plugins/Tap.h"
 
 namespace Vto
@@ -29,34 +30,43 @@ public:
             share.start (1, 0);
         }
 
-        // A reader that runs first closes a loop, so only sound is kept.
         bool process (float** in, float** out, int offset, int frames) override
+        {
+            StereoAt passing (in, offset);
+            int64_t const frame = effect.getFrame();
+
+            // A reader that runs first closes a loop, so only sound is kept.
+            auto const soundAt = [&] (int i)
+            { return Stereo (Ostrak::soundOrZero (passing[0][i]), Ostrak::soundOrZero (passing[1][i])); };
+
+            if (effect.processingLevel != 0)
+            {
+                effect.outside.write (frame, frames, soundAt);
+            }
+            else
+            {
+                inside.write (frame, frames, soundAt);
+                addOutside (frame, frames, soundAt);
+            }
+
+            copyStereo (passing, StereoAt (out, offset), frames);
+            return true;
+        }
+
+        template <class SoundAt>
+        void addOutside (int64_t frame, int frames, SoundAt soundAt)
         {
             constexpr float fadeSeconds = 0.005f;
 
             if (float const heard = manager->getLastActiveVoice() == this ? 1 : 0; heard != share.target)
                 share.start (heard, (int) (effect.getSampleRate() * fadeSeconds));
 
-            if (effect.processingLevel != 0)
-            {
-                forEachFrame (in, out, offset, frames,
-                              [&, frame = effect.getFrame()] (Stereo x) mutable
-                              {
-                                  effect.outside.write (frame++, each (x, Ostrak::soundOrZero));
-                                  return x;
-                              });
-                return true;
-            }
+            if (share.value == 0 && share.target == 0)
+                return;
 
-            forEachFrame (in, out, offset, frames,
-                          [&, i = 0, frame = effect.getFrame()] (Stereo x) mutable
-                          {
-                              Stereo const sound = each (x, Ostrak::soundOrZero);
-                              inside.write (frame, sound);
-                              effect.outside.add (frame++, sound * (noteGainAt (i++) * share.next()));
-                              return x;
-                          });
-            return true;
+            float const* const gains = NoteGains::from (pieceFrame);
+            auto const gainAt = [=] (int i) { return gains != nullptr ? gains[i] : 1; };
+            effect.outside.add (frame, frames, [&] (int i) { return soundAt (i) * (gainAt (i) * share.next()); });
         }
 
         NamedOutputEffect& effect;

@@ -325,23 +325,37 @@ TEST (Routes, EndWithTheNoteThatTheyTap)
         { group ("Group", sendTo ("Send", "Bus"), "", perVoice), bus ("Bus") },
     };
 
-    for (auto const& [tap, reader] : cases)
+    for (std::string const stealing : { "", R"("polyphony":1,"fastVoiceStealing":true)" })
     {
-        InstrumentRig rig;
-        rig.load (R"("layers":[)" + sineLayer ("L", "", R"(,"fxs":[)" + tap + "," + mute + "]") + R"(],"fxs":[)"
-                  + reader + "]");
-        for (int const key : { 36, 31 })
+        for (auto const& [tap, reader] : cases)
         {
-            rig.press (key);
-            EXPECT_LT (signals::clickIn (rig.render (1000)), 0.02) << tap << key;
-        }
+            InstrumentRig rig;
+            rig.load (R"("layers":[)" + sineLayer ("L", stealing, R"(,"fxs":[)" + tap + "," + mute + "]")
+                      + R"(],"fxs":[)" + reader + "]");
 
-        for (int const key : { 31, 36 })
-        {
-            rig.release (key);
-            EXPECT_LT (signals::clickIn (rig.render (4800)), 0.02) << tap << key;
+            // A note that is cut ends where the next block begins.
+            Rig::Samples whole;
+            auto const play = [&] (int frames)
+            {
+                auto const& block = rig.render (frames);
+                whole.insert (whole.end(), block.begin(), block.end());
+            };
+
+            for (int const key : { 36, 31 })
+            {
+                rig.press (key);
+                play (1000);
+            }
+
+            for (int const key : { 31, 36 })
+            {
+                rig.release (key);
+                play (4800);
+            }
+
+            EXPECT_LT (signals::clickIn (whole), 0.02) << stealing << tap;
+            EXPECT_EQ (rig.settled (0), 0);
         }
-        EXPECT_EQ (rig.settled (0), 0);
     }
 }
 
