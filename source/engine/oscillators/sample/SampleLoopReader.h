@@ -49,7 +49,12 @@ public:
     template <class Output>
     bool render (int mode, Fade fade, int frames, Output&& output)
     {
-        return stereo ? renderMode<true> (mode, fade, frames, output) : renderMode<false> (mode, fade, frames, output);
+        SampleLoopReader copy = *this; // stays in registers
+        bool const goesOn = stereo ? copy.renderMode<true> (mode, fade, frames, output)
+                                   : copy.renderMode<false> (mode, fade, frames, output);
+        position = copy.position;
+        backward = copy.backward;
+        return goesOn;
     }
 
     double position = 0, increment = 1; // frames

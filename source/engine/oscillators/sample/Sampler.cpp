@@ -133,25 +133,29 @@ private:
         auto const loopFade =
             owner.settings.equalPowerLoops ? SampleLoopReader::powerFade : SampleLoopReader::linearFade;
 
-        auto const render = [&] (auto nextFade)
+        auto const render = [&] (auto gainAt)
         {
             return sound.player.render (frames, loopFade, owner.instrument->rendersOffline,
                                         [&, left = out[0], right = out[1]] (int i, Stereo frame)
                                         {
-                                            frame *= (gain += step) * nextFade();
+                                            frame *= gainAt (i);
                                             left[i] += frame[0];
                                             right[i] += frame[1];
                                         });
         };
 
-        auto const nextFade = [&]
+        // At rest the gain is a constant to the compiler, and saves a tenth.
+        auto const steady = [=] (int) { return gain; };
+        auto const moving = [=] (int i) { return gain + step * (float) (i + 1); };
+        auto const fading = [&] (int i)
         {
             float const now = fadeIn.value * share.next();
             fadeIn.next();
-            return now;
+            return moving (i) * now;
         };
 
-        return isFading ? render (nextFade) : render ([] { return 1.0f; });
+        bool const moves = step[0] != 0 || step[1] != 0;
+        return isFading ? render (fading) : moves ? render (moving) : render (steady);
     }
 
     // The map holds the data for as long as it is used, so nothing is freed here.

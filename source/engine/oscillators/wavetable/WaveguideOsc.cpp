@@ -64,10 +64,11 @@ struct String
             lag.start (lagAt (std::min (cycles, 0.499f)), glideFrames);
     }
 
-    float next (float excitation, float cycles)
-    {
-        double const halfPeriod = 0.5 * ((1 - lag.next()) / cycles - 1);
+    /** In samples, for the next frame. */
+    double halfPeriod (float cycles) { return 0.5 * ((1 - lag.next()) / cycles - 1); }
 
+    float next (float excitation, double halfPeriod)
+    {
         outward.write (softClip (excitation + feedback * returned));
         float const atBridge = outward.read (halfPeriod);
         back.write (damping.lowPass (coupling * atBridge));
@@ -209,10 +210,22 @@ public:
             string.tune (frequency.settled ? frequency.target : frequency.current, starts ? 0 : owner.getControlRate());
 
             float const gain = outputGain / string.feedback;
-            Smoother::Block cycles (frequency);
+            auto const play = [&] (auto nextHalfPeriod)
+            {
+                addSamples (out, offset, frames,
+                            [&] { return string.next (burst.next (*wave, burstCycles), nextHalfPeriod()) * gain; });
+            };
 
-            addSamples (out, offset, frames,
-                        [&] { return string.next (burst.next (*wave, burstCycles), cycles.next()) * gain; });
+            if (frequency.settled && string.lag.remaining == 0)
+            {
+                play ([steady = string.halfPeriod (frequency.target)] { return steady; });
+            }
+            else
+            {
+                Smoother::Block cycles (frequency);
+                play ([&] { return string.halfPeriod (cycles.next()); });
+            }
+
             return true;
         }
 
