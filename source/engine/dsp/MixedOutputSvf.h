@@ -22,10 +22,10 @@ struct MixedOutputSvf
     template <int level>
     void set (float cycles, float resonance)
     {
-        cycles = std::clamp (cycles, 0.0f, 0.499f);
+        cycles = cycles > 0 ? std::min (cycles, 0.499f) : 0; // nor is it a NaN
 
         float const damping = 2 - 2 * resonance;
-        float const halfSine = sineOfQuarters<level> (cycles), sine = sineOfQuarters<level> (2 * cycles);
+        float const halfSine = sineInFirstQuarter<level> (cycles), sine = sineInFirstQuarter<level> (2 * cycles);
         float const n = 1 / ((2 - damping) * sine + 2);
         float const g0 = n * sine, g2 = 2 * halfSine * halfSine * n;
 

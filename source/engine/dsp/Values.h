@@ -99,28 +99,32 @@ float evaluateQuarterWave (Quarter quarter, float x)
     return negative ? -y : y;
 }
 
-/** sin (x * pi / 2), from a cubic (level 0) to exact (level 4). In a filter the levels sound different. */
+/** sin (t * pi / 2) for t from 0 to 1, from a cubic (level 0) to exact (level 4). In a filter the levels sound
+    different. */
 template <int level>
-float sineOfQuarters (float x)
+float sineInFirstQuarter (float t)
 {
     static_assert (level >= 0 && level <= 4);
 
-    auto const quarter = [] (float t)
-    {
-        [[maybe_unused]] float const s = t * t;
+    [[maybe_unused]] float const s = t * t;
 
-        if constexpr (level == 0)
-            return t * (3 - s) * 0.5f;
-        else if constexpr (level == 1)
-            return (3.1415927f - (1.2831855f - 0.14159274f * s) * s) * (0.5f * t);
-        else if constexpr (level == 2)
-            return t * (1.5707964f - s * (0.6458142f - s * (0.07923931f - 0.004221529f * s)));
-        else if constexpr (level == 3)
-            return t * (1.5707964f - s * (0.6459627f - s * (0.07968505f - s * (0.004667257f - 0.0001485976f * s))));
-        else
-            return std::sin (t * 1.5707964f);
-    };
-    return evaluateQuarterWave (quarter, x);
+    if constexpr (level == 0)
+        return t * (3 - s) * 0.5f;
+    else if constexpr (level == 1)
+        return (3.1415927f - (1.2831855f - 0.14159274f * s) * s) * (0.5f * t);
+    else if constexpr (level == 2)
+        return t * (1.5707964f - s * (0.6458142f - s * (0.07923931f - 0.004221529f * s)));
+    else if constexpr (level == 3)
+        return t * (1.5707964f - s * (0.6459627f - s * (0.07968505f - s * (0.004667257f - 0.0001485976f * s))));
+    else
+        return std::sin (t * 1.5707964f);
+}
+
+/** The same for any number. */
+template <int level>
+float sineOfQuarters (float x)
+{
+    return evaluateQuarterWave (sineInFirstQuarter<level>, x);
 }
 
 /** cos (x * pi / 2) by an even polynomial, so it is no shifted sineOfQuarters. */
