@@ -96,7 +96,7 @@ protected:
     ParallelEffectChain& group;
     Smoother wet;
     int arrangement = parallel;
-    bool silent = false;
+    LinearRamp silence; // to 1 by "Silent Out"
 
 private:
     // Each answers where the wet signal lies: in the group's buffers, or still in the input.
@@ -109,6 +109,7 @@ private:
     void mixWithInput (float** in, float** processed, float** out, int frames, Heard heard);
 
     float heardAt (int64_t frame) const;
+    bool isSilenced() const { return silence.value > 0 || silence.remaining > 0; }
 
     Stereo last[2]; // outputs of the two effects that feed back
 };

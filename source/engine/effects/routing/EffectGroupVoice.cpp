@@ -43,7 +43,7 @@ void ParallelEffectChain::Voice::handleParameterChange (int index, float value)
     else if (index == mode)
         arrangement = choose (value, serial + 1);
     else if (index == silentOut)
-        silent = value > 0.5f;
+        silence.start (value > 0.5f ? 1 : 0, group.getControlRate());
 }
 
 void ParallelEffectChain::Voice::clearState()
@@ -52,6 +52,7 @@ void ParallelEffectChain::Voice::clearState()
     last[0] = last[1] = {};
     wet.setTime (group.groupSettings.dryWetDezipperTime, group.getSampleRate());
     wet.snap (paramValue (dryWet));
+    silence.start (silence.target, 0);
 }
 
 void ParallelEffectChain::Voice::forgetSound()
@@ -69,7 +70,11 @@ bool ParallelEffectChain::Voice::process (float** in, float** out, int offset, i
     if (std::all_of (effectVoices.begin(), effectVoices.end(), staysOff))
     {
         renderBypassed (dry, 0, frames);
-        silent ? clearStereo (output, frames) : copyStereo (dry, output, frames);
+        copyStereo (dry, output, frames);
+
+        if (isSilenced())
+            mixFrames (output, output, 0, frames, silence, [] (Stereo) { return Stereo(); });
+
         return true;
     }
 
@@ -165,19 +170,30 @@ float** ParallelEffectChain::Voice::runWithFeedback (float** in, float** result,
 template <class Heard>
 void ParallelEffectChain::Voice::mixWithInput (float** in, float** processed, float** out, int frames, Heard heard)
 {
-    if (silent)
-        return forEachFrame (in, out, 0, frames,
-                             [&, i = 0, passes = ! group.groupSettings.silentMutesOutput] (Stereo x) mutable
-                             { return passes ? x * heard (i++) : Stereo(); });
-
     Smoother::Block amount (wet);
 
-    for (int i = 0; i < frames; ++i)
+    auto const mixFrame = [&] (int i, float share, float level)
     {
-        float const share = amount.next() * heard (i);
-
         for (int c = 0; c < 2; ++c)
-            out[c][i] = mix (in[c][i], processed[c][i], share);
+            out[c][i] = mix (in[c][i], processed[c][i], share) * level;
+    };
+
+    if (! isSilenced())
+    {
+        for (int i = 0; i < frames; ++i)
+            mixFrame (i, amount.next() * heard (i), 1);
+
+        return;
     }
+
+    float const passing = group.groupSettings.silentMutesOutput ? 0 : 1;
+
+    silence.forEachFrame (frames,
+                          [&] (int i, float silent)
+                          {
+                              float const present = heard (i);
+                              mixFrame (i, amount.next() * present * (1 - silent),
+                                        1 - silent * (1 - passing * present));
+                          });
 }
 } // namespace Vto

@@ -102,6 +102,19 @@ TEST (EffectGroup, AnEffectSwitchesWithoutAClickWhereverItStands)
     }
 }
 
+TEST (EffectGroup, IsMutedWithoutAClick)
+{
+    for (auto const& effects : { gain ("G", 0.5f), std::string() })
+    {
+        OneGroup rig (group ("Group", effects, "", R"(,"pluginSettings":{"silentMutesOutput":true})"));
+        rig.settled (1);
+        rig.chain->setParameter (ParallelEffectChain::silentOut, 1);
+        auto const sound = rig.render (rig.rate / 10, 1);
+        EXPECT_LT (signals::clickIn (sound), 0.01) << effects;
+        EXPECT_NEAR (sound.back(), 0, 1e-4) << effects;
+    }
+}
+
 TEST (EffectGroup, LinksFromInsideAndOutsideSurviveEditsOfANestedGroup)
 {
     auto const link = linkTo ("G", gainParameter);
