@@ -53,6 +53,33 @@ TEST (SmoothedBiquad, StaysStableAtLowFrequenciesAndSweepsWithoutAThump)
     EXPECT_LT (peakOf (map (sine (30.0, second), filter)), 1.1f);
 }
 
+TEST (SmoothedBiquad, SoundsInASeriesAsItDoesFrameByFrame)
+{
+    SmoothedBiquad together[5], oneByOne[5];
+    const Channel input = noise (second);
+    Channel left = input, right = silence (second);
+
+    for (int start = 0, part = 0; start < second; ++part)
+    {
+        const int frames = std::min (part % 3 == 0 ? 1 : 200, second - start);
+        const float amplitude = part > 50 && part < 150 ? 2.0f : 1.0f; // at 1 it passes the signal
+
+        for (auto* biquads : { together, oneByOne })
+        {
+            biquads[1].setPeaking (false, 60.0f, amplitude, 5.0f, 1.0f, rate);
+            biquads[3].setLowPass (false, 5000.0f, 0.7f, 1.0f, rate);
+        }
+
+        const Block block { &left[size_t (start)], &right[size_t (start)], &left[size_t (start)],
+                            &right[size_t (start)], frames };
+        processSeries (together, block, [] (Stereo x) { return x; });
+
+        for (int frame = 0; frame < frames; ++frame, ++start)
+            ASSERT_NEAR (block.outLeft[frame], processSeries (oneByOne, Stereo { input[size_t (start)] })[0], 1.0e-6f)
+                << start;
+    }
+}
+
 TEST (MultiPoleFilter, BacksOffAtTheStabilityLimit)
 {
     const std::tuple<int, float, float, float> cases[] { { 0, 1.0740f, 1.0908f, 1.0020f },

@@ -4,6 +4,10 @@
 #include <cmath>
 #include <cstdint>
 
+#ifdef __SSE__
+#include <xmmintrin.h>
+#endif
+
 namespace Belvik::Qz4M
 {
 /** Left ([0]) and right ([1]) as two lanes of one register. Arithmetic works lane by lane, also with a plain float. */
@@ -39,8 +43,14 @@ inline float clip (float x, float limit = 1.0f) { return std::min (std::max (x, 
 
 inline Stereo clip (Stereo x, float limit = 1.0f)
 {
+#ifdef __SSE__ // the compiler makes eight instructions of these two
+    const auto wide = __builtin_shufflevector (x, x, 0, 1, -1, -1);
+    const __m128 held = _mm_min_ps (_mm_set1_ps (limit), _mm_max_ps (_mm_set1_ps (-limit), wide));
+    return __builtin_shufflevector (held, held, 0, 1);
+#else
     const Stereo raised = x < both (-limit) ? both (-limit) : x;
     return raised > both (limit) ? both (limit) : raised;
+#endif
 }
 
 /** The frames of one call. Input and output may be the same memory: read a frame before writing it. */

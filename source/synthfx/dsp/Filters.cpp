@@ -1,5 +1,7 @@
 #include "synthfx/dsp/Filters.h"
 
+#include <cstring>
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -65,7 +67,13 @@ void SmoothedBiquad::setShelf (double direction, bool reset, float frequency, fl
 
 void SmoothedBiquad::setTarget (bool reset, const BiquadCoefficients& raw, double a0, float gain, float rate)
 {
-    target = BiquadLanes::of ({ raw.b0 * gain / a0, raw.b1 * gain / a0, raw.b2 * gain / a0, raw.a1 / a0, raw.a2 / a0 });
+    const auto wanted =
+        BiquadLanes::of ({ raw.b0 * gain / a0, raw.b1 * gain / a0, raw.b2 * gain / a0, raw.a1 / a0, raw.a2 / a0 });
+
+    if (! reset && std::memcmp (&wanted, &target, sizeof (wanted)) == 0)
+        return;
+
+    target = wanted;
     smoothing = getGlideCoefficient (rate);
     startGlide (reset);
 }
@@ -99,6 +107,57 @@ void SmoothedBiquad::startGlide (bool reset)
     {
         current = target;
         state = {};
+    }
+}
+
+/** Its poles lie on its zeros, and it has forgotten when they did not. */
+bool SmoothedBiquad::isIdle() const
+{
+    constexpr double inaudible = 1.0e-9;
+    const StereoDouble last = state.x1 - state.y1, beforeLast = state.x2 - state.y2;
+
+    return glideFrames == 0 && target.b0[0] == 1.0 && target.b1[0] == target.a1[0] && target.b2[0] == target.a2[0]
+           && std::max ({ std::abs (last[0]), std::abs (last[1]), std::abs (beforeLast[0]), std::abs (beforeLast[1]) })
+                  < inaudible;
+}
+
+/** What it would remember of the frames that it lets pass. */
+void SmoothedBiquad::skip (const StereoDouble* frames, int length)
+{
+    const StereoDouble last = frames[length - 1], beforeLast = length > 1 ? frames[length - 2] : state.x1;
+    state = { last, beforeLast, last, beforeLast };
+}
+
+template <size_t number>
+void SmoothedBiquad::processTogether (SmoothedBiquad* biquads, StereoDouble* frames, int length)
+{
+    std::array<SmoothedBiquad, number> copies; // whose states stay in registers
+    std::copy_n (biquads, number, copies.begin());
+
+    for (int frame = 0; frame < length; ++frame)
+        for (auto& biquad : copies)
+            frames[frame] = biquad.process (frames[frame]);
+
+    std::copy_n (copies.begin(), number, biquads);
+}
+
+void SmoothedBiquad::processSeries (SmoothedBiquad* biquads, int count, StereoDouble* frames, int length)
+{
+    // One alone waits for its own feedback; the next ones fill the gaps.
+    for (auto* const end = biquads + count; biquads < end;)
+    {
+        const auto* idle = std::find_if (biquads, std::min (biquads + 3, end), [] (auto& b) { return b.isIdle(); });
+        const int number = int (idle - biquads);
+
+        switch (number)
+        {
+            case 0: biquads->skip (frames, length); break;
+            case 1: processTogether<1> (biquads, frames, length); break;
+            case 2: processTogether<2> (biquads, frames, length); break;
+            default: processTogether<3> (biquads, frames, length);
+        }
+
+        biquads += std::max (number, 1);
     }
 }
 

@@ -88,7 +88,15 @@ public:
         unpack (processFixed (Stereo { l, r }), outL, outR);
     }
 
+    /** Runs biquads in series, each over all frames. Those that change nothing cost nothing. */
+    static void processSeries (SmoothedBiquad* biquads, int count, StereoDouble* frames, int length);
+
 private:
+    template <size_t number>
+    static void processTogether (SmoothedBiquad* biquads, StereoDouble* frames, int length);
+
+    bool isIdle() const;
+    void skip (const StereoDouble* frames, int length);
     void setTarget (bool reset, const BiquadCoefficients& raw, double a0, float gain, float rate);
     void setShelf (double direction, bool reset, float frequency, float amplitude, float slope, float gain, float rate);
     void startGlide (bool reset);
@@ -109,6 +117,28 @@ Stereo processSeries (Biquads& biquads, Stereo x)
         y = biquad.process (y);
 
     return toFloat (y);
+}
+
+/** The same for a block. What comes out of the last one passes `finish`. */
+template <int count, typename Function>
+[[gnu::always_inline]] inline void processSeries (SmoothedBiquad (&biquads)[count], const Block& block,
+                                                  Function&& finish)
+{
+    constexpr int longest = 128;
+    StereoDouble frames[longest];
+
+    for (int start = 0, length = 0; start < block.frames; start += length)
+    {
+        length = std::min (longest, block.frames - start);
+
+        for (int i = 0; i < length; ++i)
+            frames[i] = toDouble (block.read (start + i));
+
+        SmoothedBiquad::processSeries (biquads, count, frames, length);
+
+        for (int i = 0; i < length; ++i)
+            block.write (start + i, finish (toFloat (frames[i])));
+    }
 }
 
 /** A stereo one-pole low-pass or high-pass whose cutoff can glide. */

@@ -87,7 +87,9 @@ public:
         return interpolateTwice (cell[0], cell[1], cell[2], delay - float (whole));
     }
 
-    Stereo readSidesTwice (Stereo delays) const
+    /** Takes one frame as a Stereo, or two as a Quad. */
+    template <typename Sides>
+    Sides readSidesTwice (Sides delays) const
     {
         const auto [indices, part] = locate (delays);
         return interpolateTwice (gather (indices, 0), gather (indices, 1), gather (indices, 2), part);
@@ -120,22 +122,34 @@ private:
         return near * (1.5f - 2.0f * part + beyond) + middle * (0.5f + 2.0f * (part - beyond)) + far * beyond;
     }
 
-    std::pair<StereoInt, Stereo> locate (Stereo delays) const
+    template <typename Sides>
+    auto locate (Sides delays) const
     {
-        const Stereo longest = both (float (cellCount - 1)), raised = aboveZero (delays);
-        const Stereo held = raised < longest ? raised : longest;
-        const StereoInt whole = truncated (held);
-        return { indexOf (whole), held - toFloat (whole) };
+        const Sides longest = Sides {} + float (cellCount - 1), raised = delays > 0.0f ? delays : Sides {};
+        const Sides held = raised < longest ? raised : longest;
+        const auto whole = __builtin_convertvector(held, decltype (held < held));
+        return std::pair (indexOf (whole), Sides (held - __builtin_convertvector(whole, Sides)));
     }
 
     Stereo gather (StereoInt indices, size_t older) const
     {
-        const Sample &left = cells[unsigned (indices[0]) + older], &right = cells[unsigned (indices[1]) + older];
+        return Stereo { side (indices[0], older, 0), side (indices[1], older, 1) };
+    }
+
+    Quad gather (QuadInt indices, size_t older) const
+    {
+        return Quad { side (indices[0], older, 0), side (indices[1], older, 1), side (indices[2], older, 0),
+                      side (indices[3], older, 1) };
+    }
+
+    float side (int index, size_t older, [[maybe_unused]] int which) const
+    {
+        const Sample& cell = cells[unsigned (index) + older];
 
         if constexpr (std::is_same_v<Sample, Stereo>)
-            return Stereo { left[0], right[1] };
+            return cell[which];
         else
-            return Stereo { left, right };
+            return cell;
     }
 
     void store (int index, Sample x)

@@ -105,7 +105,9 @@ void ParametricEQ::setOuterBand (bool isLow)
 
 void ParametricEQ::render (Block block)
 {
-    block.transform ([this] (Stereo x) { return processSeries (sections, x) * output.next(); });
+    Glide gain = output; // a copy, which the writes to the block cannot touch
+    processSeries (sections, block, [&] (Stereo x) { return x * gain.next(); });
+    output = gain;
 }
 
 //==============================================================================
@@ -173,7 +175,9 @@ void GraphicEQ::apply (int slot, float)
 
 void GraphicEQ::render (Block block)
 {
-    block.transform ([this] (Stereo x) { return processSeries (bands, x) * output.next(); });
+    Glide gain = output; // a copy, which the writes to the block cannot touch
+    processSeries (bands, block, [&] (Stereo x) { return x * gain.next(); });
+    output = gain;
 }
 
 //==============================================================================
@@ -202,7 +206,7 @@ void HarmonicEQ::apply (int, float)
 
 void HarmonicEQ::render (Block block)
 {
-    block.transform ([this] (Stereo x) { return processSeries (bells, x); });
+    processSeries (bells, block, [] (Stereo x) { return x; });
 }
 
 //==============================================================================
@@ -294,7 +298,15 @@ void ThreeBandEQ::apply (int, float)
 
 void ThreeBandEQ::render (Block block)
 {
-    block.transform ([this, isMono = isOn (monoModeSlot)] (Stereo x)
-                     { return processSeries (bands, isMono ? both (mid (x)) : x) * output.next(); });
+    if (isOn (monoModeSlot))
+    {
+        block.transform ([] (Stereo x) { return both (mid (x)); });
+        block.inLeft = block.outLeft;
+        block.inRight = block.outRight;
+    }
+
+    Glide gain = output;
+    processSeries (bands, block, [&] (Stereo x) { return x * gain.next(); });
+    output = gain;
 }
 } // namespace Belvik::Qz4M

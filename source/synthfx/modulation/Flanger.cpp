@@ -2,6 +2,8 @@
 
 #include "synthfx/core/TimeTypes.h"
 
+#include <cstring>
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -33,7 +35,7 @@ Flanger::Flanger (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
-    addGlides (dry, wet, delay, depth, feedback, wave, offset);
+    addGlides (moving.dry, moving.wet, delay, depth, moving.feedback, wave, offset);
 }
 
 bool Flanger::handleMessage (uint32_t code, void*, int64_t)
@@ -41,15 +43,15 @@ bool Flanger::handleMessage (uint32_t code, void*, int64_t)
     if (code != fourCC ("Q4zz"))
         return false;
 
-    feedback.target = clip (feedback.target, 3.0f);
+    moving.feedback.target = clip (moving.feedback.target, 3.0f);
     return true;
 }
 
 void Flanger::reset()
 {
     line.resize (int (0.04f * sampleRate));
-    clear (lfo, taps, lowCut, triggerFade, framesToSteer, wasTriggered);
-    trebleLift = { 1.32f };
+    clear (lfo, moving.taps, moving.lowCut, triggerFade, framesToSteer, wasTriggered);
+    moving.trebleLift = { 1.32f };
 }
 
 void Flanger::apply (int slot, float v)
@@ -63,8 +65,8 @@ void Flanger::apply (int slot, float v)
             break;
         case depthSlot: depth.target = framesOf (slot); break;
         case delaySlot: delay.target = framesOf (slot); break;
-        case feedbackSlot: feedback.target = (v - 0.5f) * 8.1f; break;
-        case lowCutSlot: lowCut.coefficient = v < 0.01f ? cutoffAt (5.0f) : cutoffOf (slot); break;
+        case feedbackSlot: moving.feedback.target = (v - 0.5f) * 8.1f; break;
+        case lowCutSlot: moving.lowCut.coefficient = v < 0.01f ? cutoffAt (5.0f) : cutoffOf (slot); break;
         case waveSlot: wave.target = 2.0f * v; break;
         case offsetSlot: offset.target = bipolar (v); break;
     }
@@ -76,10 +78,10 @@ void Flanger::apply (int slot, float v)
 void Flanger::updateGains()
 {
     const float mix = lerp (valueOf (mixSlot), 0.5f, isOn (triggerSlot) ? 1.0f : square (triggerFade));
-    const float strength = square (feedback.target);
-    dry.target = dryLaw (mix);
-    wet.target = (valueOf (invertSlot) > 0.5f ? -1.0f : 1.0f) * wetLaw (mix)
-                 * (1.0f - 0.000122f * strength * strength * strength);
+    const float strength = square (moving.feedback.target);
+    moving.dry.target = dryLaw (mix);
+    moving.wet.target = (valueOf (invertSlot) > 0.5f ? -1.0f : 1.0f) * wetLaw (mix)
+                        * (1.0f - 0.000122f * strength * strength * strength);
 }
 
 void Flanger::followTrigger (int frames)
@@ -106,17 +108,11 @@ float Flanger::getLockedPhase() const
 
 void Flanger::rest (int frames) { isLocked() ? void (lfo.phase = getLockedPhase()) : lfo.skip (frames); }
 
-void Flanger::steerTaps (int frames)
+void Flanger::steerTaps (StereoRamp& taps, int frames)
 {
     const auto ahead = [frames] (Glide& glide) { return glide.current += glide.step * float (frames); };
     const Stereo phases = lfo.advance (increment * float (frames)) + Stereo { 0.0f, ahead (offset) };
     taps.steer (shape (triangleOf (phases), ahead (wave)) * ahead (depth) + ahead (delay), frames);
-}
-
-inline Stereo Flanger::processFrame (Stereo x)
-{
-    line.write (lowCut.highPass (x + 0.25f * cubicClip (feedback.next() * trebleLift.state)));
-    return trebleLift.lowPass (0.5f * line.readSidesTwice (taps.next())) * wet.next() + x * dry.next();
 }
 
 void Flanger::render (Block block)
@@ -130,16 +126,39 @@ void Flanger::render (Block block)
     // Over so few frames even the fastest sweep is a straight line to within a fiftieth of a sample.
     constexpr int straightFrames = 16;
 
+    Moving now = moving; // a copy, which the writes to the line cannot touch
+
     for (int frame = 0; frame < block.frames;)
     {
         if (framesToSteer == 0)
-            steerTaps (framesToSteer = straightFrames);
+            steerTaps (now.taps, framesToSteer = straightFrames);
 
-        const int end = std::min (frame + framesToSteer, block.frames);
-        framesToSteer -= end - frame;
+        const int count = std::min (framesToSteer, block.frames - frame);
+        framesToSteer -= count;
 
-        for (; frame < end; ++frame)
-            block.write (frame, processFrame (block.read (frame)));
+        // Echoes of what came before the stretch need not wait for its frames.
+        const Stereo first = now.taps.value, last = first + now.taps.step * float (count);
+        const bool readsAhead =
+            count == straightFrames && std::min ({ first[0], first[1], last[0], last[1] }) > float (count + 1);
+        Stereo echoes[straightFrames];
+
+        for (int i = 0; i < count && readsAhead; i += 2)
+        {
+            const Stereo one = now.taps.next() - float (i + 1), next = now.taps.next() - float (i + 2);
+            const Quad both = line.readSidesTwice (__builtin_shufflevector (one, next, 0, 1, 2, 3));
+            std::memcpy (&echoes[i], &both, sizeof (both));
+        }
+
+        for (int i = 0; i < count; ++i, ++frame)
+        {
+            const Stereo x = block.read (frame), fedBack = now.feedback.next() * now.trebleLift.state;
+            line.write (now.lowCut.highPass (x + 0.25f * cubicClip (fedBack)));
+
+            const Stereo echo = readsAhead ? echoes[i] : line.readSidesTwice (now.taps.next());
+            block.write (frame, now.trebleLift.lowPass (0.5f * echo) * now.wet.next() + x * now.dry.next());
+        }
     }
+
+    moving = now;
 }
 } // namespace Belvik::Qz4M

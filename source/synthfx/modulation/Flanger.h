@@ -43,15 +43,21 @@ private:
     float getLockedPhase() const;
     void followTrigger (int frames);
     void updateGains();
-    void steerTaps (int frames);
-    Stereo processFrame (Stereo x);
+    void steerTaps (StereoRamp& taps, int frames);
+
+    /** What moves on with every frame. */
+    struct Moving
+    {
+        StereoRamp taps;
+        Glide dry, wet, feedback;
+        OnePole<Stereo> lowCut;
+        OnePole<Stereo> trebleLift; ///< makes up for the loss of the interpolation
+    };
 
     Ring<Stereo> line;
     SweepLfo lfo;
-    StereoRamp taps;
-    Glide dry, wet, delay, depth, feedback, wave, offset;
-    OnePole<Stereo> lowCut;
-    OnePole<Stereo> trebleLift; ///< makes up for the loss of the interpolation
+    Moving moving;
+    Glide delay, depth, wave, offset;
     float triggerFade = 0.0f, increment = 0.0f;
     int framesToSteer = 0;
     bool wasTriggered = false;
