@@ -293,7 +293,10 @@ public:
     void duringPiece (Render render)
     {
         if (remaining == 0)
-            return render ([this] { return now; });
+        {
+            arrive();
+            return render ([times = now] { return times; });
+        }
 
         render (
             [this]
