@@ -1,6 +1,7 @@
 // A second-order section, and its design by the bilinear transform.
 #pragma once
 
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/Values.h"
 
 #include <algorithm>
@@ -37,6 +38,16 @@ struct BiquadCoefficients
 {
     F b0 = 1, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
 };
+
+/** Filters follow a knob in strides, or their memory would leap with the coefficients. */
+template <class F>
+void approach (BiquadCoefficients<F>& c, BiquadCoefficients<F> const& target, float share)
+{
+    using C = BiquadCoefficients<F>;
+
+    for (auto member : { &C::b0, &C::b1, &C::b2, &C::a1, &C::a2 })
+        approach (c.*member, target.*member, share);
+}
 
 /** The caller keeps cycles below one half. Only shelves and the peak have a gain; an unknown type passes the signal. */
 template <class F>
@@ -75,7 +86,13 @@ BiquadCoefficients<F> designBiquad (int type, F cycles, F q, F gainDb, bool appr
         std::swap (a, b);
 
     F const n = 1 / a.z0;
-    return { b.z0 * n, b.z1 * n, b.z2 * n, a.z1 * n, a.z2 * n };
+    BiquadCoefficients<F> c { b.z0 * n, b.z1 * n, b.z2 * n, a.z1 * n, a.z2 * n };
+
+    // Rounding may carry a pole of a few hertz out of the unit circle, and then the section runs away.
+    if (1 + c.a1 + c.a2 <= 0)
+        c.a1 = std::nextafter (-1 - c.a2, F (0));
+
+    return c;
 }
 
 /** Transposed direct form II. */

@@ -42,9 +42,12 @@ template <class F>
 void mixFrames (float** in, float** out, int offset, int frames, LinearRamp& mix, F wet)
 {
     mix.forEachStretch (frames,
-                        [&] (int first, int count, float amount, float step) {
+                        [&] (int first, int count, float from, float step)
+                        {
+                            // Counted, as a running sum would have each frame wait for the one before.
                             forEachFrame (in, out, offset + first, count,
-                                          [&] (Stereo x) { return x + (wet (x) - x) * (amount += step); });
+                                          [&, i = 0] (Stereo x) mutable
+                                          { return x + (wet (x) - x) * (from + step * (float) ++i); });
                         });
 }
 
@@ -53,6 +56,20 @@ void mixFrames (float** in, float** out, int offset, int frames, Smoother& mix, 
 {
     Smoother::Block amount (mix);
     forEachFrame (in, out, offset, frames, [&] (Stereo x) { return x + (wet (x) - x) * amount.next(); });
+}
+
+/** Blends a finished piece into the dry one, which may be the output. */
+inline void mixStereo (float const* const* dry, float const* const* wet, float* const* out, int frames, LinearRamp& mix)
+{
+    mix.forEachStretch (frames,
+                        [&] (int first, int count, float from, float step)
+                        {
+                            for (int side = 0; side < 2; ++side)
+                                for (int i = first; i < first + count; ++i)
+                                    out[side][i] =
+                                        dry[side][i]
+                                        + (wet[side][i] - dry[side][i]) * (from + step * (float) (i - first + 1));
+                        });
 }
 
 } // namespace Vto

@@ -101,7 +101,6 @@ public:
 
         void clearState() override
         {
-            DryWetRampVoice::clearState();
             left.clear();
             right.clear();
             lastEcho = 0;
@@ -150,7 +149,7 @@ public:
         Stereo hosted (Stereo frame, int position)
         {
             processFeedback (frame, position);
-            return frame;
+            return each (frame, Ostrak::soundOrZero); // the allpass puts it out as it is
         }
 
         LoopFilter& filter;

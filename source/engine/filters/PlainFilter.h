@@ -1,12 +1,14 @@
 // The base of filters without glides or variants: one kernel, tuned the same way for the sound and for the curve.
 #pragma once
 
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Filter.h"
+#include "engine/plugins/ScopedValue.h"
 
 namespace Vto
 {
 
-/** A change is heard from the next piece on. */
+/** A change is heard from the next piece on, but a resonance may glide. */
 template <class Kernel>
 class PlainFilter : public VtoFilter
 {
@@ -25,32 +27,57 @@ public:
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
+protected:
+    bool resonanceGlides = false; // of a kernel whose level goes with it
+
 private:
     struct Voice : DryWetRampVoice
     {
         explicit Voice (PlainFilter* f) : DryWetRampVoice (f), filter (*f) {}
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
-        void handleParameterChange (int index, float) override { stale |= index >= cutoff; }
+
+        void handleParameterChange (int index, float value) override
+        {
+            stale |= index >= cutoff;
+
+            if (index == resonance && filter.resonanceGlides)
+                glide.set (value);
+        }
 
         void clearState() override
         {
-            DryWetRampVoice::clearState();
             kernel.clear();
+            glide.settle();
             stale = true;
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            if (std::exchange (stale, false))
-                filter.tune (kernel, values);
+            glide.duringPiece (offset, frames,
+                               [&] (float now, int from, int count)
+                               {
+                                   if (stale || now != heard)
+                                       tune (now);
 
-            filterFrames (kernel, in, out, offset, frames, wet());
+                                   filterFrames (kernel, in, out, from, count, wet());
+                               });
             return true;
+        }
+
+        void tune (float resonanceNow)
+        {
+            auto& value = values[resonance];
+            ScopedValue const present (value, filter.resonanceGlides ? resonanceNow : value);
+            filter.tune (kernel, values);
+            heard = resonanceNow;
+            stale = false;
         }
 
         PlainFilter& filter;
         Kernel kernel;
+        Gliding<float> glide;
+        float heard = 0; // the resonance that the kernel is tuned to
         bool stale = true;
     };
 };

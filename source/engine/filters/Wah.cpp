@@ -1,5 +1,6 @@
 // "@Wah": a resonant band-pass under a pedal. It has no sweep of its own: modulation moves "Frequency".
 #include "engine/dsp/OnePole.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Filter.h"
 
 namespace Vto
@@ -73,12 +74,19 @@ public:
     {
         explicit Voice (WahEffect* e) : DryWetVoice (e, e->settings.dryWetDezipperTime) {}
 
-        void handleParameterChange (int index, float) override { stale |= index >= pedal; }
+        void handleParameterChange (int index, float value) override
+        {
+            stale |= index >= pedal;
+
+            if (index == lowMix)
+                lowShare.set (value);
+        }
 
         void clearState() override
         {
             DryWetVoice::clearState();
             kernel.clear();
+            lowShare.settle();
             stale = true;
         }
 
@@ -87,7 +95,14 @@ public:
             if (std::exchange (stale, false))
                 tune();
 
-            runKernel (kernel, [&] (WahKernel&, auto tick) { mixFrames (in, out, offset, frames, wet(), tick); });
+            lowShare.duringPiece (offset, frames,
+                                  [&] (float share, int from, int count)
+                                  {
+                                      kernel.lowMix = share;
+                                      runKernel (kernel, [&] (WahKernel&, auto tick)
+                                                 { mixFrames (in, out, from, count, wet(), tick); });
+                                  });
+
             clearIfPoisoned (kernel, out, offset, frames);
             return true;
         }
@@ -96,10 +111,10 @@ public:
         {
             float const hz = centreHz (paramValue (pedal), paramValue (heel), paramValue (toe));
             kernel.svf.set (hz / plugin->getSampleRate(), dampingAt (paramValue (pedal), paramValue (resonance)));
-            kernel.lowMix = paramValue (lowMix);
         }
 
         WahKernel kernel;
+        Gliding<float> lowShare;
         bool stale = true;
     };
 

@@ -11,8 +11,8 @@ F finiteOrZero (F x)
     return std::isfinite (x) ? x : 0;
 }
 
-/** 120 dB above full scale, where no sound comes, and where squares and sums are still finite. */
-constexpr float loudestInLoop = 1e6f;
+/** Above what the longest echo, a loop of 0.99, makes of a full-scale tone that it is in tune with: 100. */
+constexpr float loudestInLoop = 128;
 
 /** For what goes round: a loop that amplifies would soon be as bad as one that is not finite. */
 inline float soundOrZero (float x) { return std::abs (x) < loudestInLoop ? x : 0; }

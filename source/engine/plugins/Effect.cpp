@@ -12,6 +12,11 @@ VtoEffect::VtoEffect (VtoInstrument* instrument, std::string const& uid, VtoPlug
 
 void VtoEffect::voicesRebuilt() { hub()->effectVoicesRebuilt.fire (this); }
 
+float VtoEffect::glideMs (float setting)
+{
+    return std::max (setting, 1000 * (float) getControlRate() * getInverseSampleRate());
+}
+
 int VtoEffect::getBypassFade()
 {
     constexpr float seconds = 0.02f;
@@ -28,7 +33,7 @@ void VtoEffect::bypassChanged (bool complete)
 
 void VtoEffect::DryWetVoice::clearState()
 {
-    glide.setTime (smoothingMs, plugin->getSampleRate());
+    glide.setTime (static_cast<VtoEffect*> (plugin)->glideMs (smoothingMs), plugin->getSampleRate());
     glide.snap (paramValue (dryWet));
 }
 
@@ -38,24 +43,6 @@ Smoother& VtoEffect::DryWetVoice::wet()
         glide.setTarget (paramValue (dryWet));
 
     return glide;
-}
-
-// The voice with a ramp for "Dry/Wet"
-
-void VtoEffect::DryWetRampVoice::startAsGlobalVoice()
-{
-    VtoVoice::startAsGlobalVoice();
-    ramp.start (paramValue (dryWet), 0);
-}
-
-void VtoEffect::DryWetRampVoice::clearState() { ramp.start (paramValue (dryWet), 0); }
-
-LinearRamp& VtoEffect::DryWetRampVoice::wet()
-{
-    if (ramp.target != paramValue (dryWet))
-        ramp.start (paramValue (dryWet), plugin->getControlRate());
-
-    return ramp;
 }
 
 // The voice that works on whole blocks
@@ -114,16 +101,14 @@ bool VtoEffect::BlockVoice::process (float** in, float** out, int offset, int fr
 
 void VtoEffect::BlockVoice::writeOutput (float** in, float** out, int offset, int frames)
 {
-    float const amount = paramValue (dryWet);
+    float const* dry[] { in[0] + offset, in[1] + offset };
+    float const* finished[] { processed[0] + fillPosition, processed[1] + fillPosition };
+    float* mixed[] { out[0] + offset, out[1] + offset };
 
-    for (int side = 0; side < 2; ++side)
-    {
-        float const* dry = delayDrySignal ? gatheredBefore[side] + fillPosition : in[side] + offset;
-        float const* wet = processed[side] + fillPosition;
+    for (int side = 0; side < 2 && delayDrySignal; ++side)
+        dry[side] = gatheredBefore[side] + fillPosition;
 
-        for (int i = 0; i < frames; ++i)
-            out[side][offset + i] = mix (dry[i], wet[i], amount);
-    }
+    mixStereo (dry, finished, mixed, frames, wet());
 }
 
 } // namespace Vto

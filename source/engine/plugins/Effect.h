@@ -4,6 +4,8 @@
 #include "engine/dsp/Smoother.h"
 #include "engine/plugins/Plugin.h"
 
+#include <utility>
+
 namespace Vto
 {
 
@@ -11,8 +13,12 @@ class VtoEffect : public VtoPlugin
 {
 public:
     class DryWetVoice;
-    class DryWetRampVoice;
     class BlockVoice;
+
+    template <class Base>
+    class WithDryWetRamp;
+
+    using DryWetRampVoice = WithDryWetRamp<VtoVoice>;
 
     enum
     {
@@ -33,6 +39,9 @@ public:
     }
 
     void voicesRebuilt() override;
+
+    /** For a Smoother that follows a knob. In less than a control period the knob would be heard in steps. */
+    float glideMs (float setting);
 
 protected:
     void bypassChanged (bool complete) override;
@@ -60,28 +69,38 @@ private:
 };
 
 /** A voice whose "Dry/Wet" takes one control period to each new value. */
-class VtoEffect::DryWetRampVoice : public VtoVoice
+template <class Base>
+class VtoEffect::WithDryWetRamp : public Base
 {
 public:
-    using VtoVoice::VtoVoice;
+    using Base::Base;
 
-    /** Both begin where the modulation stands. An override calls them first. */
-    void startAsGlobalVoice() override;
-    void clearState() override;
+    void start() override
+    {
+        Base::start();
+        isNew = true;
+    }
 
 protected:
-    /** On its way to the present "Dry/Wet"; for mixFrames. */
-    LinearRamp& wet();
+    /** On its way to the present "Dry/Wet"; for mixFrames. Begins where the modulation stands. */
+    LinearRamp& wet()
+    {
+        if (float const value = this->paramValue (dryWet); isNew || ramp.target != value)
+            ramp.start (value, std::exchange (isNew, false) ? 0 : this->plugin->getControlRate());
+
+        return ramp;
+    }
 
 private:
     LinearRamp ramp;
+    bool isNew = true;
 };
 
 /** A voice that works on whole blocks of its own length, one block late. */
-class VtoEffect::BlockVoice : public VtoVoice
+class VtoEffect::BlockVoice : public DryWetRampVoice
 {
 public:
-    using VtoVoice::VtoVoice;
+    using DryWetRampVoice::DryWetRampVoice;
 
     /** In prepare(): the length becomes the largest power of two not above frames. */
     void setBlockLength (int frames);

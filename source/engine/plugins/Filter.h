@@ -117,7 +117,7 @@ class FilterVoice : public VtoEffect::DryWetRampVoice
 public:
     /** The references are to settings. With a mono input, the left side feeds both outputs. */
     FilterVoice (VtoFilter* filter, float const& cutoffMs, float const& resonanceMs, bool const& monoInput = never)
-        : DryWetRampVoice (filter), cutoffMs (cutoffMs), resonanceMs (resonanceMs), monoInput (monoInput)
+        : VtoEffect::DryWetRampVoice (filter), cutoffMs (cutoffMs), resonanceMs (resonanceMs), monoInput (monoInput)
     {
     }
 
@@ -135,13 +135,12 @@ public:
     /** Begins where its modulation stands, without a glide. */
     void startAsGlobalVoice() override
     {
-        DryWetRampVoice::startAsGlobalVoice();
+        VtoVoice::startAsGlobalVoice();
         clearState();
     }
 
     void clearState() override
     {
-        DryWetRampVoice::clearState();
         cutoffGlide.setTime (cutoffMs, plugin->getSampleRate());
         resonanceGlide.setTime (resonanceMs, plugin->getSampleRate());
 

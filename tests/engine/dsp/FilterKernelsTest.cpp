@@ -67,6 +67,21 @@ TEST (Biquad, EachTypeHasItsGainsBelowAtAndAboveItsFrequency)
     }
 }
 
+TEST (Biquad, FallsSilentHoweverLowItsFrequencyIs)
+{
+    for (int type = Vto::lowShelf; type < Vto::noBiquad; ++type)
+    {
+        for (float const gainDb : { -48.0f, -24.0f, 0.0f, 36.0f })
+        {
+            for (float cycles = 2e-5f; cycles < 0.01f; cycles *= 1.1f)
+            {
+                auto const c = Vto::designBiquad (type, cycles, 0.7071f, gainDb);
+                EXPECT_GT (1.0 + c.a1 + c.a2, 0) << type << " at " << cycles << ", " << gainDb << " dB";
+            }
+        }
+    }
+}
+
 TEST (RealFft, FindsAToneAndGivesTheSamplesBackFromAnyAddress)
 {
     for (int n : { 4, 512, 8192 })

@@ -55,10 +55,14 @@ TEST (Combs, TheDelayGlidesForItsTime)
     // Without feedback the allpass is a plain delay, from 137.65 samples to 22.
     auto const delayAfter = [] (char const* settings, int frames)
     {
+        constexpr float unit = 1024; // no loop keeps a sound as loud as a frame's plain number
+        auto const numbers = [] (int first, int count)
+        { return generate (count, [=] (int i) { return (float) (first + i) / unit; }); };
+
         FilterBench bench ("@Allpass", {}, settings);
-        bench.render (frameNumbers (-200, 200));
+        bench.render (numbers (-200, 200));
         bench.set (bench.filter, "Cutoff", 0.75f);
-        return (float) frames - bench.render (frameNumbers (0, frames + 1)).back();
+        return (float) frames - bench.render (numbers (0, frames + 1)).back() * unit;
     };
 
     EXPECT_NEAR (delayAfter ("{}", 701), 22 + 115.65 / M_E, 0.1);

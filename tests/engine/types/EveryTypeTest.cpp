@@ -1,6 +1,5 @@
 // What holds for every type, at each processing level that it supports.
 #include "engine/TypeBench.h"
-#include "engine/framework/Finite.h"
 #include "engine/framework/Singletons.h"
 #include "support/RealtimeProbe.h"
 #include "synthfx/dsp/Generators.h"
@@ -265,7 +264,7 @@ TEST_P (EveryType, StaysFiniteBehindALoopThatRanAway)
 
     TypeBench bench (48000);
     bench.add (id);
-    EXPECT_TRUE (isFinite (bench.render (noise (4800, Ostrak::loudestInLoop))));
+    EXPECT_TRUE (isFinite (bench.render (noise (4800, 1e6f))));
 }
 
 TEST_P (EveryType, GivesTheSameInPlaceAndIntoSeparateBuffers)

@@ -29,9 +29,9 @@ public:
 
     static float secondsAt (float v) { return 0.99f * v + 0.01f; }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (GranularShifterEffect* e) : VtoVoice (e) {}
+        explicit Voice (GranularShifterEffect* e) : DryWetRampVoice (e) {}
 
         void prepare() override { line.resize ((int) plugin->getSampleRate()); }
 
@@ -39,6 +39,8 @@ public:
         {
             if (index == delaySize)
                 loop.set (loopAt (value));
+            else if (index == fadeRange)
+                fade.set (0.499f * value + 0.01f);
         }
 
         void clearState() override
@@ -46,24 +48,29 @@ public:
             line.clear();
             loop.set (loopAt (paramValue (delaySize)));
             loop.settle (plugin->getSampleRate());
+            fade.settle();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            loop.duringPiece (
-                [&] (auto& looped)
-                {
-                    paramValue (fourTaps) > 0.5f ? render<4> (in, out, offset, frames, looped)
-                                                 : render<2> (in, out, offset, frames, looped);
-                });
+            fade.duringPiece (offset, frames,
+                              [&] (float share, int from, int count)
+                              {
+                                  loop.duringPiece (
+                                      [&] (auto& looped)
+                                      {
+                                          looped ([=] (Loop& l) { return l.setFades (share); });
+                                          paramValue (fourTaps) > 0.5f ? render<4> (in, out, from, count, looped)
+                                                                       : render<2> (in, out, from, count, looped);
+                                      });
+                              });
             return true;
         }
 
         template <int numTaps, class Looped>
         void render (float** in, float** out, int offset, int frames, Looped& looped)
         {
-            looped ([this] (Loop& l) { return l.setFades (0.499f * paramValue (fadeRange) + 0.01f); });
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            line.write (x);
@@ -113,6 +120,7 @@ public:
 
         DelayLineOf<Stereo> line;
         Crossfade<Loop> loop;
+        Gliding<float> fade; // the share of the loop that each of a tap's fades takes
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

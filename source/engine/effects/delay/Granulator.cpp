@@ -192,10 +192,10 @@ private:
     void handLoopToPlayingVoices();
 };
 
-class VtoGranulator::Voice : public VtoVoice
+class VtoGranulator::Voice : public DryWetRampVoice
 {
 public:
-    explicit Voice (VtoGranulator* e) : VtoVoice (e), effect (*e) {}
+    explicit Voice (VtoGranulator* e) : DryWetRampVoice (e), effect (*e) {}
 
     void prepare() override
     {
@@ -209,7 +209,7 @@ public:
 
     void start() override
     {
-        VtoVoice::start();
+        DryWetRampVoice::start();
         takeLoadedLoop();
 
         if (manager->getNumActiveVoices() == 0)
@@ -266,7 +266,7 @@ public:
         float const gain = feedbackGain (paramValue (feedback), 0.99f);
         HostedEffect hosted (*this);
 
-        mixFrames (in, out, offset, frames, paramValue (dryWet),
+        mixFrames (in, out, offset, frames, wet(),
                    [&] (Stereo x)
                    {
                        if (records)

@@ -1,6 +1,7 @@
 // Two short delays with the same loop and no oscillator. Modulators move the times of "@ModDelay"; those of
 // "@FracDelay" follow the lowest frequencies of its own input.
 #include "engine/dsp/OnePole.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
 
@@ -24,13 +25,24 @@ public:
     {
         lines.clear();
         last = Quad {};
+        follow (1);
+        strides.end();
     }
 
     /** With a spread of 0.5 both sides get the mean back, with 1 each gets the other. */
     void setFeedback (float v, float newSpread)
     {
-        gain = feedbackGain (v, 0.99f);
-        spread = newSpread;
+        wantedGain = feedbackGain (v, 0.99f);
+        wantedSpread = newSpread;
+        strides.start();
+    }
+
+    /** Calls render (offset, frames) for each part of a piece, with the feedback on its way. */
+    template <class Render>
+    void duringPiece (int offset, int frames, Render render)
+    {
+        strides.duringPiece (
+            offset, frames, [this] (float share) { follow (share); }, render);
     }
 
     /** From one frame at a swing of -1 to the depth's share of the line at 1. */
@@ -45,9 +57,16 @@ public:
     }
 
 private:
+    void follow (float share)
+    {
+        approach (gain, wantedGain, share);
+        approach (spread, wantedSpread, share);
+    }
+
     DelayLines<2> lines;
     Quad last {};
-    float halfRange = 0, gain = 0, spread = 0;
+    float halfRange = 0, gain = 0, spread = 0, wantedGain = 0, wantedSpread = 0;
+    Strides strides;
 };
 
 struct ModulatedDelaySettings : Settings
@@ -98,13 +117,19 @@ public:
     float shownSecondsAt (float v) const { return mix (settings.minDelayTime, settings.maxDelayTime, v) * 0.001f; }
     bool processesWhenBypassed() override { return settings.renderWhenBypassed; }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (VtoModulatedDelay* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (VtoModulatedDelay* e) : DryWetRampVoice (e), effect (*e) {}
 
         void prepare() override
         {
             loop.resize ((int) (effect.settings.maxDelayTime * 0.001f * effect.getSampleRate()));
+        }
+
+        void handleParameterChange (int index, float) override
+        {
+            if (index == feedback || index == stereoSpread)
+                loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -117,7 +142,8 @@ public:
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
-            run ([&] (auto delay) { mixFrames (in, out, offset, frames, paramValue (dryWet), delay); });
+            run (offset, frames,
+                 [&] (int from, int count, auto delay) { mixFrames (in, out, from, count, wet(), delay); });
             return true;
         }
 
@@ -129,23 +155,29 @@ public:
 
         void renderBypassed (float** in, int offset, int frames) override
         {
-            run (
-                [&] (auto delay)
-                {
-                    for (int i = offset; i < offset + frames; ++i)
-                        delay (Stereo (in[0][i], in[1][i]));
-                });
+            run (offset, frames,
+                 [&] (int from, int count, auto delay)
+                 {
+                     for (int i = from; i < from + count; ++i)
+                         delay (Stereo (in[0][i], in[1][i]));
+                 });
         }
 
-        /** Calls overFrames with the function that delays one frame. */
+        /** Calls overFrames (offset, frames, delay) for each part of a piece; delay delays one frame. */
         template <class OverFrames>
-        void run (OverFrames overFrames)
+        void run (int offset, int frames, OverFrames overFrames)
         {
             HostedEffect hosted (*this);
-            loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
             times.aimAt (loop.delaysAt (Quad { paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
-            times.duringPiece ([&] (auto nextTimes)
-                               { overFrames ([&] (Stereo x) { return loop.process (x, nextTimes(), hosted); }); });
+            times.duringPiece (
+                [&] (auto nextTimes)
+                {
+                    loop.duringPiece (offset, frames,
+                                      [&] (int from, int count) {
+                                          overFrames (from, count,
+                                                      [&] (Stereo x) { return loop.process (x, nextTimes(), hosted); });
+                                      });
+                });
         }
 
         VtoModulatedDelay& effect;
@@ -214,6 +246,8 @@ public:
                 follower.setCutoff (cutoffHz.at (value) / plugin->getSampleRate());
             else if (index == depth)
                 reach.setTarget (value);
+            else if (index == feedback || index == stereoSpread)
+                loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -232,16 +266,20 @@ public:
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             HostedEffect hosted (*this);
-            loop.setFeedback (paramValue (feedback), paramValue (stereoSpread));
 
             auto const render = [&] (auto nextReach)
             {
-                mixFrames (in, out, offset, frames, wet(),
-                           [&] (Stereo x)
-                           {
-                               Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
-                               return loop.process (x, loop.delaysAt (swing, nextReach()), hosted);
-                           });
+                loop.duringPiece (offset, frames,
+                                  [&] (int from, int count)
+                                  {
+                                      mixFrames (in, out, from, count, wet(),
+                                                 [&] (Stereo x)
+                                                 {
+                                                     Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
+                                                     return loop.process (x, loop.delaysAt (swing, nextReach()),
+                                                                          hosted);
+                                                 });
+                                  });
             };
 
             if (reach.settled)

@@ -49,9 +49,9 @@ public:
 
     double speedAt (float v) const { return settings.minPlaybackSpeed + (1.0 - settings.minPlaybackSpeed) * v; }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (SlowdownEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (SlowdownEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void prepare() override
         {
@@ -70,7 +70,7 @@ public:
             {
                 double const step = effect.speedAt (paramValue (speed));
 
-                mixFrames (in, out, offset, frames, paramValue (dryWet),
+                mixFrames (in, out, offset, frames, wet(),
                            [&] (Stereo x)
                            {
                                ring.write (x);

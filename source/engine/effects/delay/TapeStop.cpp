@@ -207,10 +207,10 @@ private:
 
 /** The transport. Switches request a motion, which begins with the next piece; a motion that ends hands its last frame
     and the rest of the piece to the next one. */
-class VtoTapeStop::Voice : public VtoVoice
+class VtoTapeStop::Voice : public DryWetRampVoice
 {
 public:
-    explicit Voice (VtoTapeStop* e) : VtoVoice (e), effect (*e) {}
+    explicit Voice (VtoTapeStop* e) : DryWetRampVoice (e), effect (*e) {}
 
     void prepare() override { tape.resize (framesIn (effect.secondsAt (1))); }
 
@@ -437,7 +437,7 @@ private:
     template <bool (Voice::*step)()>
     void renderMoving (Piece& piece)
     {
-        float const wet = paramValue (dryWet);
+        LinearRamp& share = wet();
         bool const fadesWithSpeed = motion == Motion::stopping || motion == Motion::starting;
 
         for (int& i = piece.frame; i < piece.end && (this->*step)(); ++i)
@@ -446,7 +446,7 @@ private:
             tape.record (x);
 
             // The dry share fades with the tape, since a standstill is silent.
-            Stereo const y = (x + (tape.play (distance) - x) * wet) * (fadesWithSpeed ? headLevel() : 1.0f);
+            Stereo const y = (x + (tape.play (distance) - x) * share.next()) * (fadesWithSpeed ? headLevel() : 1.0f);
             piece.out[0][i] = y[0];
             piece.out[1][i] = y[1];
         }
@@ -482,7 +482,7 @@ private:
         if (lag > 0)
             return true;
 
-        crossfade = paramValue (dryWet);
+        crossfade = wet().value;
         motion = requested = Motion::playthrough;
         return false;
     }

@@ -1,5 +1,6 @@
 // "@Clipper": a hard clip at a ceiling.
 #include "engine/dsp/HalfBand.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -37,24 +38,40 @@ public:
         addParameter (clip, "Clip", 1, gainToDecibelText);
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (ClipperEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (ClipperEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
-        void clearState() override { oversampler = {}; }
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == clip)
+                ceilingGlide.set (value);
+        }
+
+        void clearState() override
+        {
+            ceilingGlide.settle();
+            oversampler = {};
+        }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const ceiling = paramValue (clip);
-            auto const cut = [=] (Stereo x)
-            { return each (x, [=] (float s) { return std::clamp (s, -ceiling, ceiling); }); };
+            ceilingGlide.duringPiece (
+                offset, frames,
+                [&] (float ceiling, int from, int count)
+                {
+                    auto const cut = [=] (Stereo x)
+                    { return each (x, [=] (float s) { return std::clamp (s, -ceiling, ceiling); }); };
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x) { return effect.settings.oversample ? oversampler.process (x, cut) : cut (x); });
+                    mixFrames (in, out, from, count, wet(),
+                               [&] (Stereo x)
+                               { return effect.settings.oversample ? oversampler.process (x, cut) : cut (x); });
+                });
             return true;
         }
 
         ClipperEffect& effect;
+        Gliding<float> ceilingGlide;
         Oversampler<Stereo, 3> oversampler;
     };
 

@@ -171,48 +171,39 @@ public:
         void handleParameterChange (int index, float) override
         {
             if (index == drive)
-                aim();
-        }
-
-        void aim()
-        {
-            span.setTarget (spanAt (paramValue (drive)));
-            gain.setTarget (effect.table.read()->gainFor (span.target));
+                span.setTarget (spanAt (paramValue (drive)));
         }
 
         void clearState() override
         {
             DryWetVoice::clearState();
             oversampler = {};
-            aim();
-
-            for (auto* smoother : { &span, &gain })
-            {
-                smoother->setTime (effect.settings.scaleDezipperTime, effect.getSampleRate());
-                smoother->snap();
-            }
+            span.setTime (effect.glideMs (effect.settings.scaleDezipperTime), effect.getSampleRate());
+            span.snap (spanAt (paramValue (drive)));
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             auto const curve = effect.table.read();
-            float const rest = curve->at (0);
-            Smoother::Block spanNow (span), gainNow (gain);
+            float const rest = curve->at (0), gain = curve->gainFor (span.target);
+            bool const glides = ! span.settled;
+            Smoother::Block spanNow (span);
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           auto const shape = [&, width = spanNow.next()] (Stereo s)
+                           float const width = spanNow.next();
+                           auto const shape = [&] (Stereo s)
                            { return each (s * width, [&] (float side) { return curve->at (side); }) - rest; };
 
                            return (effect.settings.oversample ? oversampler.process (x, shape) : shape (x))
-                                  * gainNow.next();
+                                  * (glides ? curve->gainFor (width) : gain);
                        });
             return true;
         }
 
         CustomShaperEffect& effect;
-        Smoother span, gain;
+        Smoother span;
         Oversampler<Stereo, 3> oversampler;
     };
 

@@ -65,9 +65,9 @@ public:
 
     float amountAt (float v) const { return mix (1, settings.maxDownsamplingAmount, v); }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (DecimatorEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (DecimatorEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void clearState() override
         {
@@ -80,7 +80,7 @@ public:
             float const length = effect.amountAt (paramValue (amount));
             auto const decimate = [&] (Stereo x) { return hold.process (x, length); };
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        { return effect.settings.oversample ? oversampler.process (x, decimate) : decimate (x); });
             return true;

@@ -1,6 +1,7 @@
 // "@DiodeClipper": a drive into a soft clip with a knee of its own for each half-wave.
 #include "engine/dsp/HalfBand.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Plot.h"
@@ -50,25 +51,42 @@ public:
         plot (points, -gain, gain, curveAt (getParameter (upperShape), getParameter (lowerShape)));
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (DiodeClipperEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (DiodeClipperEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
-        void clearState() override { oversampler = {}; }
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == drive)
+                gainGlide.set (driveGain (value));
+        }
+
+        void clearState() override
+        {
+            gainGlide.settle();
+            oversampler = {};
+        }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const gain = driveGain (paramValue (drive));
             auto const curve = curveAt (paramValue (upperShape), paramValue (lowerShape));
             auto const bend = [=] (Stereo x) { return each (x, curve); };
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x)
-                       { return effect.settings.oversample ? oversampler.process (x * gain, bend) : bend (x * gain); });
+            gainGlide.duringPiece (offset, frames,
+                                   [&] (float gain, int from, int count)
+                                   {
+                                       mixFrames (in, out, from, count, wet(),
+                                                  [&] (Stereo x) {
+                                                      return effect.settings.oversample
+                                                                 ? oversampler.process (x * gain, bend)
+                                                                 : bend (x * gain);
+                                                  });
+                                   });
             return true;
         }
 
         DiodeClipperEffect& effect;
+        Gliding<float> gainGlide;
         Oversampler<Stereo, 3> oversampler;
     };
 

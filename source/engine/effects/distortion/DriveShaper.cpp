@@ -55,9 +55,9 @@ public:
         plot (points, 0, 4, [&] (float quarters) { return curve (sineOfQuarters<0> (quarters)); });
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        using VtoVoice::VtoVoice;
+        using DryWetRampVoice::DryWetRampVoice;
 
         void handleParameterChange (int index, float) override
         {
@@ -72,7 +72,7 @@ public:
             curve.duringPiece (
                 [&] (auto& shaped)
                 {
-                    mixFrames (in, out, offset, frames, paramValue (dryWet),
+                    mixFrames (in, out, offset, frames, wet(),
                                [&] (Stereo x)
                                {
                                    shaped.nextFrame();

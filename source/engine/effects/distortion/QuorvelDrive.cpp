@@ -58,9 +58,9 @@ public:
     }
 
     template <int doublings>
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        using VtoVoice::VtoVoice;
+        using DryWetRampVoice::DryWetRampVoice;
 
         void handleParameterChange (int index, float value) override
         {
@@ -82,7 +82,7 @@ public:
                                     if (TanhDrive const curve (value); curve.isOff())
                                         forEachFrame (in, out, from, count, [] (Stereo x) { return x; });
                                     else
-                                        mixFrames (in, out, from, count, paramValue (dryWet),
+                                        mixFrames (in, out, from, count, wet(),
                                                    [&] (Stereo x) { return oversampler.process (x, curve); });
                                 });
             return true;

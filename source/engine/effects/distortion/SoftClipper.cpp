@@ -37,9 +37,9 @@ public:
         plot (points, -gain, gain, softClip);
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (SoftClipperEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (SoftClipperEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void handleParameterChange (int index, float value) override
         {
@@ -49,15 +49,14 @@ public:
 
         void clearState() override
         {
-            gain.setTime (effect.settings.driveSmoothingTimeMs, effect.getSampleRate());
+            gain.setTime (effect.glideMs (effect.settings.driveSmoothingTimeMs), effect.getSampleRate());
             gain.snap();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             Smoother::Block now (gain);
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x) { return each (x * now.next(), softClip); });
+            mixFrames (in, out, offset, frames, wet(), [&] (Stereo x) { return each (x * now.next(), softClip); });
             return true;
         }
 

@@ -1,5 +1,6 @@
 // "@Tube": an asymmetric stage whose curve is two circular arcs, and two high-passes against the offset that it makes.
 #include "engine/dsp/OnePole.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -60,14 +61,22 @@ public:
         addParameter (drive, "Drive", 0.5f);
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        using VtoVoice::VtoVoice;
+        using DryWetRampVoice::DryWetRampVoice;
 
         void handleParameterChange (int index, float) override
         {
-            if (index == bias || index == drive)
-                curve.set (mix (0.1f, 10, paramValue (drive)), mix (-10, 10, paramValue (bias)));
+            if (index >= inputGain)
+                strides.start();
+        }
+
+        void follow (float share)
+        {
+            approach (gain, mix (3, 10, paramValue (inputGain)), share);
+            approach (steepness, mix (0.1f, 10, paramValue (drive)), share);
+            approach (offset, mix (-10, 10, paramValue (bias)), share);
+            curve.set (steepness, offset);
         }
 
         void clearState() override
@@ -77,20 +86,30 @@ public:
             coupling = highPass = {};
             coupling.keep = rate / (rate + 10); // 1.6 Hz
             highPass.setCutoff (20, rate);
+            follow (1);
+            strides.end();
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        bool process (float** in, float** out, int first, int frames) override
         {
-            float const gain = mix (3, 10, paramValue (inputGain)), outputGain = 1 / gain;
-            auto const stage = [&] (float x) { return curve (x * gain); };
+            strides.duringPiece (
+                first, frames, [this] (float share) { follow (share); },
+                [&] (int from, int count)
+                {
+                    float const before = gain, after = 1 / gain;
+                    auto const stage = [&] (float x) { return curve (x * before); };
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
-                       [&] (Stereo x) { return highPass.process (coupling.process (each (x, stage)) * outputGain); });
+                    mixFrames (in, out, from, count, wet(),
+                               [&] (Stereo x)
+                               { return highPass.process (coupling.process (each (x, stage)) * after); });
+                });
             return true;
         }
 
         TubeCurve curve; // finite for any sample, so the filters stay so
         DcBlocker<Stereo> coupling, highPass;
+        Strides strides;
+        float gain = 3, steepness = 1, offset = 0; // the three knobs on their way
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -129,10 +129,10 @@ void CompressorBase::drawCurve (std::vector<float>& points, int)
           [&] (float level) { return std::clamp (positionIn (axis, level + detector.gainAt (level)), 0.0f, 1.0f); });
 }
 
-class CompressorBase::DetectorVoice : public VtoVoice
+class CompressorBase::DetectorVoice : public DryWetRampVoice
 {
 public:
-    explicit DetectorVoice (CompressorBase* e) : VtoVoice (e), effect (*e), settings (e->settings) {}
+    explicit DetectorVoice (CompressorBase* e) : DryWetRampVoice (e), effect (*e), settings (e->settings) {}
 
     void handleParameterChange (int index, float) override
     {
@@ -144,10 +144,12 @@ public:
     {
         update();
         detector.clearState();
-        makeup.setTime (settings.autogainDezipper, effect.getSampleRate());
-        slope.setTime (settings.ratioDezipper, effect.getSampleRate());
-        makeup.snap();
-        slope.snap();
+        makeup.setTime (effect.glideMs (settings.autogainDezipper), effect.getSampleRate());
+        slope.setTime (effect.glideMs (settings.ratioDezipper), effect.getSampleRate());
+        bend.setTime (effect.glideMs (0), effect.getSampleRate());
+
+        for (auto* glide : { &makeup, &slope, &bend })
+            glide->snap();
     }
 
 protected:
@@ -155,7 +157,7 @@ protected:
     template <class F>
     void compress (float** in, float** out, int offset, int frames, F apply)
     {
-        Smoother::Block makeupNow (makeup), slopeNow (slope);
+        Smoother::Block makeupNow (makeup), slopeNow (slope), bendNow (bend);
         auto running = detector;
         float lowestChange = 100000; // dB; without frames, no reduction
 
@@ -163,6 +165,7 @@ protected:
                       [&] (Stereo x)
                       {
                           running.slope = slopeNow.next();
+                          running.threshold = bendNow.next();
                           float const change = std::min (running.gainInDecibels (x[0], x[1]), loudestSettingDb);
                           lowestChange = std::min (lowestChange, change);
                           return apply (x, decibelsToRatio (change) * makeupNow.next());
@@ -197,6 +200,9 @@ private:
 
         if (detector.slope != slope.target)
             slope.setTarget (detector.slope);
+
+        if (detector.threshold != bend.target)
+            bend.setTarget (detector.threshold);
     }
 
     void publish (size_t output, float value) { effect.values[output] = std::clamp (value, 0.0f, 1.0f); }
@@ -204,7 +210,7 @@ private:
     CompressorBase& effect;
     CompressorSettings const& settings;
     CompressorDetector detector;
-    Smoother makeup, slope;
+    Smoother makeup, slope, bend; // the last is the threshold, where the curve bends
 };
 
 // "@Compressor"
@@ -225,8 +231,8 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const amount = paramValue (dryWet);
-            compress (in, out, offset, frames, [=] (Stereo x, float gain) { return x + (x * gain - x) * amount; });
+            compress (in, out, offset, frames,
+                      [&amount = wet()] (Stereo x, float gain) { return x + (x * gain - x) * amount.next(); });
             return true;
         }
     };

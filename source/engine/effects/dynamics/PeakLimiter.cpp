@@ -111,9 +111,9 @@ public:
     float thresholdAt (float v) const { return mix (0, settings.minThreshold, v); }
     int lookAheadAt (float v) { return (int) (attackAt (v) * getSampleRate() * 0.001f); }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (PeakLimiterEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (PeakLimiterEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void prepare() override
         {
@@ -191,7 +191,7 @@ public:
             float const top = ceiling, rise = attackDecay, fall = releaseDecay;
             float now = level;
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            float const peak = peaks.next (magnitudeOf (x, top));

@@ -45,9 +45,9 @@ public:
     static float releaseAt (float v) { return mix (5, 100, v) * 0.001f; }
     static float thresholdAt (float v) { return mix (-24, 0, v); }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        using VtoVoice::VtoVoice;
+        using DryWetRampVoice::DryWetRampVoice;
 
         void handleParameterChange (int index, float value) override
         {
@@ -71,7 +71,7 @@ public:
                 offset, frames,
                 [&] (float ceiling, int from, int count)
                 {
-                    mixFrames (in, out, from, count, paramValue (dryWet),
+                    mixFrames (in, out, from, count, wet(),
                                [&] (Stereo x)
                                { return x * (ceiling / std::max (ceiling, detector.process ((x[0] + x[1]) / 2))); });
                 });

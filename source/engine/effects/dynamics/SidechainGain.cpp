@@ -40,9 +40,9 @@ public:
             key.resolve();
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (SidechainGainEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (SidechainGainEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         bool process (float** in, float** out, int offset, int frames) override
         {
@@ -58,8 +58,8 @@ public:
             auto const& gains = compressor->gains;
 
             forEachFrame (in, out, offset, frames,
-                          [&, frame = position.locate (gains, effect.getFrame(), frames), depth = paramValue (dryWet)] (
-                              Stereo x) mutable { return x * mix (1, gains.at (frame++), depth); });
+                          [&, frame = position.locate (gains, effect.getFrame(), frames), &depth = wet()] (
+                              Stereo x) mutable { return x * mix (1, gains.at (frame++), depth.next()); });
             return true;
         }
 

@@ -32,9 +32,9 @@ public:
     /** -12 to +12 dB. */
     static float gainAt (float v) { return std::exp2 (4 * v - 2); }
 
-    struct GainVoice : VtoVoice
+    struct GainVoice : DryWetRampVoice
     {
-        using VtoVoice::VtoVoice;
+        using DryWetRampVoice::DryWetRampVoice;
 
         void handleParameterChange (int index, float value) override
         {
@@ -57,9 +57,8 @@ public:
                                 [&] (float gainBefore, int start, int length)
                                 {
                                     after.duringPiece (start, length,
-                                                       [&] (float gainAfter, int from, int count)
-                                                       {
-                                                           mixFrames (in, out, from, count, paramValue (dryWet),
+                                                       [&] (float gainAfter, int from, int count) {
+                                                           mixFrames (in, out, from, count, wet(),
                                                                       [&] (Stereo x)
                                                                       { return curve (x * gainBefore) * gainAfter; });
                                                        });

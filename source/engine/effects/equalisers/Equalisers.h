@@ -9,15 +9,6 @@
 namespace Vto
 {
 
-/** Equalisers follow a knob in strides, or the filters' memory would leap with their coefficients. */
-inline void approach (BiquadCoefficients<float>& c, BiquadCoefficients<float> const& target, float share)
-{
-    using C = BiquadCoefficients<float>;
-
-    for (auto member : { &C::b0, &C::b1, &C::b2, &C::a1, &C::a2 })
-        approach (c.*member, target.*member, share);
-}
-
 /** Hertz, in equal musical steps from min at 0 to max at 1. */
 struct FrequencyLaw
 {

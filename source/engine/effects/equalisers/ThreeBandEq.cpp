@@ -88,9 +88,9 @@ public:
         addResponse (design<double> ([this] (int index) { return getParameter (index); }, curveRate), points);
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (ThreeBandsEqEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (ThreeBandsEqEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void handleParameterChange (int index, float) override { stale |= index >= firstOwnParameter; }
         void settingsApplied() override { clearState(); }
@@ -122,8 +122,7 @@ public:
                 [&] (int from, int count)
                 {
                     auto running = section; // a copy that stays in registers
-                    mixFrames (in, out, from, count, paramValue (dryWet),
-                               [&] (Stereo x) { return running.process (x); });
+                    mixFrames (in, out, from, count, wet(), [&] (Stereo x) { return running.process (x); });
                     section = running;
                 });
 

@@ -1,6 +1,7 @@
 // "@Chorus": one triangle sweeps two delays in opposite directions, and each side gets some of the other, inverted.
 // That cross-feed runs through the hosted effect and a notch.
 #include "engine/dsp/DelayLine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/Waves.h"
 #include "engine/plugins/Effect.h"
 
@@ -121,6 +122,7 @@ public:
             lfo.increment = 2 * std::clamp (effect.speedAt (paramValue (speed)) * perFrame, 0.0f, 0.5f);
             halfRange.setTarget ((float) (effect.framesAt (paramValue (intensity)) - 1) / 2 - 1);
             notch.set (effect.toneAt (paramValue (tone)) * perFrame, paramValue (toneQ));
+            crossGain.set (0.75f * paramValue (crossMix));
         }
 
         void clearState() override
@@ -136,11 +138,11 @@ public:
             depthGlide.snap (0);
             halfRange.setTime (glideMs, effect.getSampleRate());
             halfRange.snap();
+            crossGain.settle();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            float const crossGain = 0.75f * paramValue (crossMix);
             int position = 0;
 
             // It never settles: even the last small step of a delay would be heard.
@@ -148,19 +150,24 @@ public:
 
             Smoother::Block range (halfRange);
 
-            mixFrames (in, out, offset, frames, wet(),
-                       [&] (Stereo x)
-                       {
-                           float const reach = depthGlide.next() * range.next(), sweep = lfo.tick();
-                           left.write (x[0]);
-                           right.write (x[1]);
+            crossGain.duringPiece (offset, frames,
+                                   [&] (float gain, int from, int count)
+                                   {
+                                       mixFrames (
+                                           in, out, from, count, wet(),
+                                           [&] (Stereo x)
+                                           {
+                                               float const reach = depthGlide.next() * range.next(), sweep = lfo.tick();
+                                               left.write (x[0]);
+                                               right.write (x[1]);
 
-                           Stereo const delayed (left.read (1 + (1 + sweep) * reach),
-                                                 right.read (1 + (1 - sweep) * reach));
-                           Stereo const cross =
-                               notch.process (feedbackVoice != nullptr ? hosted (delayed, position++) : delayed);
-                           return delayed - Stereo (cross[1], cross[0]) * crossGain;
-                       });
+                                               Stereo const delayed (left.read (1 + (1 + sweep) * reach),
+                                                                     right.read (1 + (1 - sweep) * reach));
+                                               Stereo const cross = notch.process (
+                                                   feedbackVoice != nullptr ? hosted (delayed, position++) : delayed);
+                                               return delayed - Stereo (cross[1], cross[0]) * gain;
+                                           });
+                                   });
             return true;
         }
 
@@ -175,6 +182,7 @@ public:
         SimpleLfo lfo { 0, 0, 1, LfoShape::triangle }; // runs on from note to note
         Notch notch;
         Smoother depthGlide, halfRange; // the latter in frames
+        Gliding<float> crossGain;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

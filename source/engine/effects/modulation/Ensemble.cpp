@@ -1,6 +1,7 @@
 // "@Ensemble": three taps around a centre delay, swept at three phases of a slow and a fast sine.
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/Rotators.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
 namespace Vto
@@ -73,9 +74,9 @@ public:
         addParameter (lfoRatio, "Lfo Ratio", 1).bipolar = true;
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (VtoEnsemble* e) : VtoVoice (e), settings (e->settings) {}
+        explicit Voice (VtoEnsemble* e) : DryWetRampVoice (e), settings (e->settings) {}
 
         float framesIn (float ms) const { return ms * 0.001f * plugin->getSampleRate(); }
 
@@ -94,6 +95,10 @@ public:
                 double const slow = mix (settings.minLfoSpeed, settings.maxLfoSpeed, value) / plugin->getSampleRate();
                 sines.setFrequency (0, slow);
                 sines.setFrequency (1, slow * settings.lfoFreqRatio);
+            }
+            else if (index == feedback)
+            {
+                loopGain.set (PowerLaw { 0, 0.82f, 2 }.at (value));
             }
             else if (index == depth)
             {
@@ -115,6 +120,7 @@ public:
 
             reach.setTime (settings.depthSmoothingTime, plugin->getSampleRate());
             reach.snap();
+            loopGain.settle();
             clearLines();
         }
 
@@ -133,16 +139,22 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
+            loopGain.duringPiece (offset, frames,
+                                  [&] (float gain, int from, int count) { render (in, out, from, count, gain); });
+            return true;
+        }
+
+        void render (float** in, float** out, int offset, int frames, float fedBack)
+        {
             constexpr float cosine30 = 0.8660254f, sine30 = 0.5f; // two taps are 30 degrees off the first
 
             float const rate = plugin->getSampleRate(), centre = framesIn (settings.centerTime);
-            float const loopGain = PowerLaw { 0, 0.82f, 2 }.at (paramValue (feedback));
             auto const weighted = [this] (Pair pair) { return pair[0] * weights[0] + pair[1] * weights[1]; };
             auto const tap = [&] (float sweep)
             { return Stereo (left.read (centre + sweep), right.read (centre + sweep)); };
             Stereo total;
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            sines.turn();
@@ -151,7 +163,7 @@ public:
                            Stereo const sum =
                                tap (s) + tap (cosine30 * s + sine30 * c) + tap (cosine30 * s - sine30 * c);
 
-                           Stereo const fed = (x - sum * loopGain) * 0.333333f;
+                           Stereo const fed = (x - sum * fedBack) * 0.333333f;
                            left.write (fed[0]);
                            right.write (fed[1]);
                            total += fed;
@@ -160,8 +172,6 @@ public:
 
             if (! std::isfinite (total[0] + total[1]))
                 clearLines();
-
-            return true;
         }
 
         EnsembleSettings const& settings;
@@ -169,6 +179,7 @@ public:
         TwoSines sines; // run on from note to note
         Pair weights;
         Smoother reach; // seconds
+        Gliding<float> loopGain;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

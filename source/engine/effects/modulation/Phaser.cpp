@@ -1,6 +1,7 @@
 // "@Phaser": six swept allpasses with feedback, added to the signal. The two sides sweep half a period apart.
 #include "engine/dsp/Rotators.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Tempo.h"
 
@@ -87,6 +88,8 @@ public:
                 updateSpeed();
             else if (index == feedback)
                 loopGain.setTarget (PowerLaw { 0.98f, 0, 3 }.at (1 - value));
+            else if (index == depth || index == dirt)
+                strides.start();
         }
 
         void tempoChanged (float) override { updateSpeed(); }
@@ -108,14 +111,34 @@ public:
             updateSpeed();
             loopGain.setTime (effect.settings.feedbackDezipperTime, effect.getSampleRate());
             loopGain.snap();
+            follow (1);
+            strides.end();
+        }
+
+        void follow (float share)
+        {
+            approach (amount, paramValue (depth), share);
+            approach (dirtiness, paramValue (dirt), share);
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            constexpr float headroom = 4;
-            float const amount = paramValue (depth), dirtiness = paramValue (dirt);
-            float const r = 44100 / effect.getSampleRate();
             Smoother::Block gain (loopGain);
+
+            strides.duringPiece (
+                offset, frames, [this] (float share) { follow (share); },
+                [&] (int from, int count) { render (in, out, from, count, gain); });
+
+            if (! std::isfinite (chain.output()[0] + chain.output()[1]))
+                chain = {};
+
+            return true;
+        }
+
+        void render (float** in, float** out, int offset, int frames, Smoother::Block& gain)
+        {
+            constexpr float headroom = 4;
+            float const added = amount, dirty = dirtiness, r = 44100 / effect.getSampleRate();
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
@@ -129,20 +152,17 @@ public:
                            Stereo const dry = x / headroom;
                            Stereo const clean = chain.process (dry + chain.output() * gain.next(), coefficient);
                            Stereo const square = clean * clean;
-                           Stereo const dirty = (square * (0.375f * square - 1.25f) + 1.875f) * clean; // flat at 1
-                           return each (dry + (clean + (dirty - clean) * dirtiness) * amount, softClip) * headroom;
+                           Stereo const bent = (square * (0.375f * square - 1.25f) + 1.875f) * clean; // flat at 1
+                           return each (dry + (clean + (bent - clean) * dirty) * added, softClip) * headroom;
                        });
-
-            if (! std::isfinite (chain.output()[0] + chain.output()[1]))
-                chain = {};
-
-            return true;
         }
 
         VtoPhaser& effect;
         MagicCircle lfo;
         AllpassChain chain;
         Smoother loopGain;
+        Strides strides;
+        float amount = 0, dirtiness = 0; // "Depth" and "Dirt" on their way
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

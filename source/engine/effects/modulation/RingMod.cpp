@@ -1,6 +1,7 @@
 // "@RingMod": multiplies the signal by a shaped sine.
 #include "engine/dsp/HalfBand.h"
 #include "engine/dsp/ShapedSine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/modulation/TunedEffect.h"
 #include "engine/plugins/Curve.h"
 
@@ -74,7 +75,7 @@ public:
             else if (index == shape)
                 carrier.feedbackShape = value;
             else if (index == pulseWidth)
-                carrier.shape = value;
+                width.set (value);
         }
 
         void startAsGlobalVoice() override
@@ -88,6 +89,7 @@ public:
             Smoother glide;
             glide.setTime (effect.settings.frequencySmoothingTimeMs, effect.getSampleRate());
             carrier.smoothing = glide.coefficient;
+            width.settle();
             oversampler = {};
         }
 
@@ -103,16 +105,23 @@ public:
             auto const oversampled = [&] (Stereo x)
             { return oversampler.process (x, [gain = 2 * carrier.tick()] (Stereo s) { return s * gain; }); };
 
-            if (effect.settings.oversample)
-                mixFrames (in, out, offset, frames, paramValue (dryWet), oversampled);
-            else
-                mixFrames (in, out, offset, frames, paramValue (dryWet), [&] (Stereo x) { return x * carrier.tick(); });
+            width.duringPiece (offset, frames,
+                               [&] (float now, int from, int count)
+                               {
+                                   carrier.shape = now;
 
+                                   if (effect.settings.oversample)
+                                       mixFrames (in, out, from, count, wet(), oversampled);
+                                   else
+                                       mixFrames (in, out, from, count, wet(),
+                                                  [&] (Stereo x) { return x * carrier.tick(); });
+                               });
             return true;
         }
 
         RingModEffect& effect;
         ShapedSineOscillator carrier; // runs on from note to note
+        Gliding<float> width;
         Oversampler<Stereo, 3> oversampler;
         bool hasPitch = false; // one to glide from
     };

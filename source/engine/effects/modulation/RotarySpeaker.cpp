@@ -167,13 +167,13 @@ public:
             case topSpeed: return mix (settings.minUpSpeedRpm, settings.maxUpSpeedRpm, v);
             case splitFrequency: return mix (settings.minSplitFrequency, settings.maxSplitFrequency, v);
             case hornFrequency: return mix (settings.minHornFrequency, settings.maxHornFrequency, v);
-            default: return PowerLaw { 0, 1, 4 }.at (1 - v);
+            default: return std::max (PowerLaw { 0, 1, 4 }.at (1 - v), 0.001f); // with none it would never fall silent
         }
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (VtoRotarySpeaker* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (VtoRotarySpeaker* e) : DryWetRampVoice (e), effect (*e) {}
 
         void prepare() override
         {
@@ -216,7 +216,7 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            mixFrames (in, out, offset, frames, paramValue (dryWet), [this] (Stereo x) { return cabinet.process (x); });
+            mixFrames (in, out, offset, frames, wet(), [this] (Stereo x) { return cabinet.process (x); });
 
             if (! std::isfinite (cabinet.split.s2 + cabinet.hornFilter.s2))
                 clearState();

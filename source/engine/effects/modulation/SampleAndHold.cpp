@@ -56,7 +56,7 @@ public:
             constexpr float slowest = 0.05f; // Hz; only a strange scale goes lower
             period = effect.getSampleRate() / std::max (slowest, frequency());
 
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x) { return effect.settings.oversample ? holdOversampled (x) : hold (x, 1); });
             return true;
         }

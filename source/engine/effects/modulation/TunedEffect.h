@@ -46,10 +46,12 @@ private:
     float bends[16] {}; // semitones, outside a layer
 };
 
-class TunedEffect::TunedVoice : public VtoVoice
+class TunedEffect::TunedVoice : public DryWetRampVoice
 {
 public:
-    TunedVoice (TunedEffect* e, TunedSettings const& settings) : VtoVoice (e), effect (*e), settings (settings) {}
+    TunedVoice (TunedEffect* e, TunedSettings const& settings) : DryWetRampVoice (e), effect (*e), settings (settings)
+    {
+    }
 
 protected:
     /** In hertz, of the parameters, key and bend as they are now. */

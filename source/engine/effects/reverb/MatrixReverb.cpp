@@ -285,7 +285,10 @@ public:
         feedback = {};
         bassShelf = trebleShelf = {};
         follow();
+        glide (1);
+        strides.end();
         preDelayFrames.settle (effect.getSampleRate());
+        levels.start (levelsNow(), 0);
     }
 
     bool process (float** in, float** out, int offset, int frames) override
@@ -294,12 +297,24 @@ public:
             follow();
 
         float const inputGain = decibelsToRatio (effect.settings.inputAttenuation);
-        float const wet = 4 * effect.getParameter (wetLevel), dry = effect.getParameter (dryLevel);
 
-        preDelayFrames.duringPiece (
-            [&] (auto& delayed) {
-                forEachFrame (in, out, offset, frames,
-                              [&] (Stereo x) { return tick (x * inputGain, delayed) * wet + x * dry; });
+        if (Stereo const now = levelsNow(); now[0] != levels.target[0] || now[1] != levels.target[1])
+            levels.start (now, effect.getControlRate());
+
+        strides.duringPiece (
+            offset, frames, [this] (float share) { glide (share); },
+            [&] (int from, int count)
+            {
+                preDelayFrames.duringPiece (
+                    [&] (auto& delayed)
+                    {
+                        forEachFrame (in, out, from, count,
+                                      [&] (Stereo x)
+                                      {
+                                          Stereo const level = levels.next();
+                                          return tick (x * inputGain, delayed) * level[0] + x * level[1];
+                                      });
+                    });
             });
 
         if (! (inputs[0].isFinite() && inputs[1].isFinite() && std::isfinite (trebleShelf.s1[0] + trebleShelf.s1[1])))
@@ -309,6 +324,8 @@ public:
     }
 
 private:
+    Stereo levelsNow() const { return { 4 * effect.getParameter (wetLevel), effect.getParameter (dryLevel) }; }
+
     void follow()
     {
         stale = false;
@@ -317,6 +334,19 @@ private:
         placeTaps();
         setLoop();
         setInputsAndShelves();
+        strides.start();
+    }
+
+    void glide (float share)
+    {
+        for (size_t n = 0; n < numLines; ++n)
+        {
+            approach (lines[n].tapGains, gainsNow[n].taps, share);
+            approach (lines[n].inputGain, gainsNow[n].input, share);
+        }
+
+        approach (bassShelf.c, bassNow, share);
+        approach (trebleShelf.c, trebleNow, share);
     }
 
     void placeTaps()
@@ -336,7 +366,7 @@ private:
 
             lines[n].setDistances (length, { distances[left], distances[right], heardAt + arrival.delays[0],
                                              heardAt + arrival.delays[1] });
-            lines[n].tapGains = Quad { gains[left], gains[right], arrival.gains[0], arrival.gains[1] };
+            gainsNow[n].taps = Quad { gains[left], gains[right], arrival.gains[0], arrival.gains[1] };
             lines[n].tapDamping = Quad { damping[left], damping[right], arrival.damping[0], arrival.damping[1] };
         }
     }
@@ -356,14 +386,15 @@ private:
             shortest = std::min (shortest, line.getLength());
 
         // A line is damped as often as the shortest fits into it, unless "Color" evens that out.
-        for (auto& line : lines)
+        for (size_t n = 0; n < numLines; ++n)
         {
+            auto& line = lines[n];
             float const ratio = (float) line.getLength() / (float) shortest, whole = std::trunc (ratio);
             float const passed = std::pow (1 - damping, std::min (whole, 98.0f) + 1);
             float const byLength = 1 - mix (passed, passed * (1 - damping), ratio - whole);
 
             line.inputDamping = belowOne (mix (byLength, damping, colour));
-            line.inputGain = loopGain;
+            gainsNow[n].input = loopGain;
         }
     }
 
@@ -377,8 +408,8 @@ private:
         for (auto& input : inputs)
             input.setDamping (paramValue (hfDamping));
 
-        bassShelf.c = designShelf (lowShelf, 50 / rate, effect.getParameter (bass));
-        trebleShelf.c = designShelf (highShelf, rate >= 22050 ? 8000 / rate : 0.25, effect.getParameter (treble));
+        bassNow = designShelf (lowShelf, 50 / rate, effect.getParameter (bass));
+        trebleNow = designShelf (highShelf, rate >= 22050 ? 8000 / rate : 0.25, effect.getParameter (treble));
     }
 
     template <class Delayed>
@@ -409,11 +440,23 @@ private:
     uint32_t roomGeneration = 0;
     bool stale = true;
     Crossfade<int> preDelayFrames;
+    LinearRampOf<Stereo> levels; // wet, dry
     std::array<InputLine, 2> inputs;
     std::array<TappedDelayLine, numLines> lines;
     FeedbackMatrix matrix;
     std::array<float, numLines> feedback {};
     Biquad<double, VSimd<double, 2>> bassShelf, trebleShelf;
+
+    // Towards which lines and shelves are on their way.
+    struct LineGains
+    {
+        Quad taps {};
+        float input = 0;
+    };
+
+    std::array<LineGains, numLines> gainsNow;
+    BiquadCoefficients<double> bassNow, trebleNow;
+    Strides strides;
 };
 
 Ostrak::IVoiceManager* VtoMirrelVerb::createVoiceManager()

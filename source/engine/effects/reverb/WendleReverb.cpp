@@ -107,10 +107,10 @@ private:
     } settings;
 };
 
-class WendleReverbEffect::Voice : public VtoVoice
+class WendleReverbEffect::Voice : public DryWetRampVoice
 {
 public:
-    using VtoVoice::VtoVoice;
+    using DryWetRampVoice::DryWetRampVoice;
 
     void prepare() override
     {
@@ -141,7 +141,7 @@ public:
         decayFilters = {};
         feedback = {};
         followParameters();
-        followDecay (1);
+        follow (1);
         strides.end();
         taps.settle (rate);
     }
@@ -154,15 +154,20 @@ public:
             strides.start();
         }
 
-        float const wet = paramValue (dryWet);
+        LinearRamp& share = wet();
         strides.duringPiece (
-            offset, frames, [this] (float share) { followDecay (share); },
+            offset, frames, [this] (float share) { follow (share); },
             [&] (int from, int count)
             {
                 taps.duringPiece (
-                    [&] (auto& tapped) {
+                    [&] (auto& tapped)
+                    {
                         forEachFrame (in, out, from, count,
-                                      [&] (Stereo x) { return tick (x[0] + x[1], tapped) * wet + x * (1 - wet); });
+                                      [&] (Stereo x)
+                                      {
+                                          float const amount = share.next();
+                                          return tick (x[0] + x[1], tapped) * amount + x * (1 - amount);
+                                      });
                     });
             });
 
@@ -187,9 +192,8 @@ private:
         constexpr float butterworthQ = 0.70710677f, dampedAboveHz = 5000, shortestLateLine = 10;
         stale = false;
 
-        lowCutFilter.c = designBiquad (highPass, cyclesOf (lowCutHzAt (paramValue (lowCut))), butterworthQ, 0.0f, true);
-        highCutFilter.c =
-            designBiquad (lowPass, cyclesOf (highCutHzAt (paramValue (highCut))), butterworthQ, 0.0f, true);
+        lowCutNow = designBiquad (highPass, cyclesOf (lowCutHzAt (paramValue (lowCut))), butterworthQ, 0.0f, true);
+        highCutNow = designBiquad (lowPass, cyclesOf (highCutHzAt (paramValue (highCut))), butterworthQ, 0.0f, true);
 
         Taps next { framesIn (preDelayMsAt (paramValue (preDelay))) };
 
@@ -216,8 +220,10 @@ private:
         taps.set (next);
     }
 
-    void followDecay (float share)
+    void follow (float share)
     {
+        approach (lowCutFilter.c, lowCutNow, share);
+        approach (highCutFilter.c, highCutNow, share);
         approach (decayFilters.c.b0, decay.b0, share);
         approach (decayFilters.c.b1, decay.b1, share);
         approach (decayFilters.c.a1, decay.a1, share);
@@ -251,12 +257,13 @@ private:
     float rate = 0, networkInputGain = 1, levelledInputGain = 1;
     bool stale = true;
     Biquad<float> lowCutFilter, highCutFilter;
+    BiquadCoefficients<float> lowCutNow, highCutNow; // towards which the filters are on their way
     DelayLine preDelayLine, earlyLine;
     std::array<int, numLines> earlyTaps {};
     DelayBank diffuser, network;
     Crossfade<Taps> taps;
     Biquad<Lines> decayFilters;
-    BiquadCoefficients<Lines> decay; // towards which the filters are on their way
+    BiquadCoefficients<Lines> decay; // likewise
     Strides strides;
     Lines feedback;
 };

@@ -33,10 +33,12 @@ private:
     bool readState (picojson::value const& in, bool full);
 };
 
-class BandedEffect::Voice : public MacroVoice
+class BandedEffect::Voice : public VtoEffect::WithDryWetRamp<MacroVoice>
 {
 public:
-    explicit Voice (BandedEffect* effect) : MacroVoice (effect, nullptr, &effect->effects, nullptr), owner (*effect) {}
+    explicit Voice (BandedEffect* effect) : WithDryWetRamp (effect, nullptr, &effect->effects, nullptr), owner (*effect)
+    {
+    }
 
     /** Suspension and the host's transport end here: the bands keep their tails. */
     void clearState() override {}

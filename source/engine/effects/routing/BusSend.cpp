@@ -1,6 +1,6 @@
 // "@BusSend": lets the signal pass and adds a share of it to the input of a bus.
 #include "engine/effects/routing/EffectGroup.h"
-#include "engine/effects/routing/Mixing.h"
+#include "engine/instrument/StereoBuffers.h"
 #include "engine/plugins/Links.h"
 #include "engine/plugins/NoteGains.h"
 

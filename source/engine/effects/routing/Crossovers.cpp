@@ -1,7 +1,7 @@
 // "@Crossover2", "@Crossover" and "@Crossover4": two, three or four frequency bands, each with a group of its own.
 #include "engine/effects/routing/BandedEffect.h"
-#include "engine/effects/routing/Mixing.h"
 #include "engine/effects/routing/Splitters.h"
+#include "engine/instrument/StereoBuffers.h"
 
 #include <array>
 
@@ -128,7 +128,7 @@ protected:
             }
 
             isNew = false;
-            mixStereo (StereoAt (in, offset), sum, StereoAt (out, offset), frames, paramValue (dryWet));
+            mixStereo (StereoAt (in, offset), sum, StereoAt (out, offset), frames, wet());
             return true;
         }
 

@@ -34,7 +34,7 @@ public:
             processBand (1, frames);
 
             // Each part is one signal, so only the left output of its group counts.
-            mixFrames (in, out, offset, frames, paramValue (dryWet),
+            mixFrames (in, out, offset, frames, wet(),
                        [m = mid[0], s = side[0]] (Stereo) mutable { return Stereo (*m++) + Stereo (1, -1) * *s++; });
             return true;
         }

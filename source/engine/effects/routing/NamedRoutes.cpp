@@ -1,7 +1,7 @@
 // Audio routed by name. "@NamedOut" keeps a copy of what passes it; "@NamedIn" takes that copy in place of its input,
 // and "@NamedInMixer" the sum of several. A reader that runs before its source hears it a control period late.
-#include "engine/effects/routing/Mixing.h"
 #include "engine/framework/Finite.h"
+#include "engine/instrument/StereoBuffers.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
 #include "engine/plugins/NoteGains.h"
@@ -226,16 +226,16 @@ public:
         return true;
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (NamedInputEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (NamedInputEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             StereoAt dry (in, offset), own (out, offset);
             auto routed = listener.listen (effect.sources[0], *this, frames);
             auto const destination = effect.physOut.load();
-            float const amount = paramValue (dryWet);
+            LinearRamp& amount = wet();
 
             if (destination == ownOutput && routed)
             {
@@ -250,7 +250,7 @@ public:
                               [&, i = 0, frame = effect.getFrame()] (Stereo present) mutable
                               {
                                   Stereo const x (dry[0][i], dry[1][i]);
-                                  Stereo const y = routed ? x + (routed.next() - x) * amount : Stereo();
+                                  Stereo const y = routed ? x + (routed.next() - x) * amount.next() : Stereo();
                                   return present + (y - present) * effect.bypassed.heardAt (frame + i++);
                               });
 
@@ -336,9 +336,9 @@ public:
         return true;
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        explicit Voice (NamedInputMixerEffect* e) : VtoVoice (e), effect (*e) {}
+        explicit Voice (NamedInputMixerEffect* e) : DryWetRampVoice (e), effect (*e) {}
 
         void handleParameterChange (int index, float value) override
         {
@@ -374,7 +374,7 @@ public:
                     gains[slot].snap();
             }
 
-            mixStereo (StereoAt (in, offset), sum, StereoAt (out, offset), frames, paramValue (dryWet));
+            mixStereo (StereoAt (in, offset), sum, StereoAt (out, offset), frames, wet());
             return true;
         }
 

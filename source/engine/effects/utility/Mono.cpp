@@ -32,13 +32,20 @@ public:
                       choiceText ({ "L", "R", "L+R (-3dB)", "L+R (-6dB)", "L-R (+3dB)", "L-R (+6dB)", "Swapped" }));
     }
 
-    struct Voice : VtoVoice
+    struct Voice : DryWetRampVoice
     {
-        using VtoVoice::VtoVoice;
+        using DryWetRampVoice::DryWetRampVoice;
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            auto const run = [&] (auto fold) { mixFrames (in, out, offset, frames, paramValue (dryWet), fold); };
+            LinearRamp& amount = wet();
+            auto const run = [&] (auto fold)
+            {
+                if (amount.remaining == 0)
+                    mixFrames (in, out, offset, frames, amount.value, fold); // half the work of so short a loop
+                else
+                    mixFrames (in, out, offset, frames, amount, fold);
+            };
 
             switch (choose (paramValue (mode), swapped + 1))
             {

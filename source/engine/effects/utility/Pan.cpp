@@ -70,7 +70,7 @@ public:
         {
             for (auto* side : { &left, &right })
             {
-                side->setTime (effect.settings.dezipperTime, effect.getSampleRate());
+                side->setTime (effect.glideMs (effect.settings.dezipperTime), effect.getSampleRate());
                 side->snap();
             }
         }

@@ -152,17 +152,21 @@ TEST (Echoes, BeginWithoutFeedbackThoughAStoredDefaultIsTheLowest)
 
 TEST (Echoes, ATimeGlidesAndLeavesTheOtherSideAlone)
 {
+    constexpr float unit = 65536; // no line holds a sound as loud as a frame's plain number
+    auto const numbers = [] (int first, int count)
+    { return generate (count, [=] (int i) { return (float) (first + i) / unit; }); };
+
     TypeBench bench (rate);
     auto& delay = bench.add ("@ModDelay");
-    bench.render (frameNumbers (0, rate));
+    bench.render (numbers (0, rate));
     bench.set (delay, "Left Mod", 0);
 
     int const timeConstant = 764; // of 100 ms
-    auto left = frameNumbers (rate, timeConstant), right = left;
+    auto left = numbers (rate, timeConstant), right = left;
     float const newest = left.back();
     bench.render (left, right);
-    EXPECT_NEAR (newest - left.back(), 720.25 + 719.25 / M_E, 1);
-    EXPECT_NEAR (newest - right.back(), 1439.5, 0.01);
+    EXPECT_NEAR ((newest - left.back()) * unit, 720.25 + 719.25 / M_E, 1);
+    EXPECT_NEAR ((newest - right.back()) * unit, 1439.5, 0.01);
 }
 
 TEST (Echoes, TheFractalDelayIsAsLongAsItsInputIsHigh)

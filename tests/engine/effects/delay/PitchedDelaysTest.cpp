@@ -23,10 +23,11 @@ TEST (Slowdown, IsAtTheNewestSoundAgainAfterFallingAWholeRingBehind)
     EffectSetup const setup { "@Slowdown",
                               R"({"maxLengthSeconds":0.01,"minPlaybackpeed":0.5})",
                               { { "Speed", 0 }, { "Engaged", 1 } } };
-    auto const output = setup.render (frameNumbers (0, 1000)); // the ring holds 442 frames
+    constexpr float unit = 1024; // the ring holds 442 frames, but no sound as loud as their numbers
+    auto const output = setup.render (generate (1000, [] (int i) { return (float) i / unit; }));
 
-    EXPECT_EQ (output[801], 400.5f);
-    EXPECT_EQ (output[900], 450.0f + 442);
+    EXPECT_EQ (output[801] * unit, 400.5f);
+    EXPECT_EQ (output[900] * unit, 450.0f + 442);
 }
 
 TEST (Waveguide, RingsAnOctaveBelowItsPitchAndTheLongerTheMoreItIsCoupled)

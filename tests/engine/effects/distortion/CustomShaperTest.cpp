@@ -39,8 +39,10 @@ TEST (CustomShaper, PlaysWhatIsSoundOfAModel)
          })
     {
         TypeBench bench (44100, "{}", { { folder + "more/model.dat", c.text } });
-        load (bench.add ("@CustomShaper"), "more/model", c.drive);
+        auto& shaper = bench.add ("@CustomShaper");
+        load (shaper, "more/model", c.drive);
         bench.tick();
+        shaper.clearAllVoices(); // whose "Drive" would glide
         EXPECT_THAT (bench.render ({ 1, -1, 0 }), isNear (c.output)) << c.text.substr (0, 40);
     }
 }

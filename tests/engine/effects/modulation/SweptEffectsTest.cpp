@@ -107,6 +107,7 @@ TEST (Chorus, FeedsAcrossThroughTheHostedEffectAndTheNotch)
 
     auto* hosted = chorus.addEffect ("@Clipper", "hosted");
     bench.set (*hosted, "Clip", 0.5f);
+    hosted->clearAllVoices();
     EXPECT_THAT (across(), isNear ({ 0, -0.375f, 0, 0, 0 }));
 
     bench.set (*hosted, "Bypass", 0);

@@ -1,4 +1,4 @@
-#include "engine/TypeBench.h"
+#include "engine/effects/EffectCases.h"
 
 #include <cstring>
 
@@ -53,17 +53,21 @@ TEST (Pan, FollowsItsFourLaws)
         { R"({"unityCenterGain":true})", 0.5f, 1, { 1, 1 } },
         { R"({"unityCenterGain":true})", 0, 1, { 1.4136044f, 0 } },
         { R"({"unityCenterGain":true,"linearFade":true})", 0, 1, { 2, 0 } },
-        { R"({"unityCenterGain":true,"linearFade":true,"dezipperTime":50})", 0, 1, { 1.0026146f, 0.9973854f } },
     };
 
     for (auto const& [settings, position, dryWet, expected] : cases)
     {
         TypeBench bench (48000);
-        auto& pan = bench.add ("@Pan", settings);
-        bench.set (pan, "Pan", position);
-        bench.set (pan, "Dry/Wet", dryWet);
+        EffectSetup { "@Pan", settings, { { "Pan", position }, { "Dry/Wet", dryWet } } }.addTo (bench);
         EXPECT_THAT (outputFor (bench, { 1, 1 }), isNear (expected)) << settings << " at " << position;
     }
+}
+
+TEST (Pan, GlidesForItsTime)
+{
+    TypeBench bench (48000);
+    bench.set (bench.add ("@Pan", R"({"unityCenterGain":true,"linearFade":true,"dezipperTime":50})"), "Pan", 0);
+    EXPECT_THAT (outputFor (bench, { 1, 1 }), isNear (Frame { 1.0026146f, 0.9973854f }));
 }
 
 TEST (Sanitize, SilencesWhatIsUnusableOrTooLoudWhateverTheDryWet)
