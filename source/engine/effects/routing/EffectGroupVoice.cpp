@@ -50,7 +50,7 @@ void ParallelEffectChain::Voice::clearState()
 {
     MacroVoice::clearState();
     last[0] = last[1] = {};
-    wet.setTime (group.groupSettings.dryWetDezipperTime, group.getSampleRate());
+    wet.setTime (group.glideMs (group.groupSettings.dryWetDezipperTime), group.getSampleRate());
     wet.snap (paramValue (dryWet));
     silence.start (silence.target, 0);
 }

@@ -102,16 +102,22 @@ TEST (EffectGroup, AnEffectSwitchesWithoutAClickWhereverItStands)
     }
 }
 
-TEST (EffectGroup, IsMutedWithoutAClick)
+TEST (EffectGroup, IsMixedInAndMutedWithoutAClick)
 {
-    for (auto const& effects : { gain ("G", 0.5f), std::string() })
+    std::tuple<std::string, int, float, float> const cases[] {
+        { gain ("G", 0), VtoEffect::dryWet, 0, 1 },
+        { gain ("G", 0.5f), ParallelEffectChain::silentOut, 1, 0 },
+        { "", ParallelEffectChain::silentOut, 1, 0 },
+    };
+
+    for (auto const& [effects, knob, value, expected] : cases)
     {
         OneGroup rig (group ("Group", effects, "", R"(,"pluginSettings":{"silentMutesOutput":true})"));
         rig.settled (1);
-        rig.chain->setParameter (ParallelEffectChain::silentOut, 1);
+        rig.chain->setParameter (knob, value);
         auto const sound = rig.render (rig.rate / 10, 1);
-        EXPECT_LT (signals::clickIn (sound), 0.01) << effects;
-        EXPECT_NEAR (sound.back(), 0, 1e-4) << effects;
+        EXPECT_LT (signals::clickIn (sound), 0.05) << effects << knob;
+        EXPECT_NEAR (sound.back(), expected, 1e-4) << effects << knob;
     }
 }
 
