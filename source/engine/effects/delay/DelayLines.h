@@ -288,26 +288,6 @@ public:
         lines.forEachStretch (now, order, offset, frames, run);
     }
 
-    /** Calls render with a function that gives the times of the next frame: a constant one while nothing glides. */
-    template <class Render>
-    void duringPiece (Render render)
-    {
-        if (remaining == 0)
-        {
-            arrive();
-            return render ([times = now] { return times; });
-        }
-
-        render (
-            [this]
-            {
-                if (remaining > 0 && --remaining == 0)
-                    arrive();
-
-                return now = targets + (now - targets) * coefficient;
-            });
-    }
-
 private:
     struct GlidingRead
     {

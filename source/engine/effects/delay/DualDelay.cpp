@@ -97,7 +97,6 @@ public:
 
         void clearState() override
         {
-            DryWetRampVoice::clearState();
             lines.clear();
             filter.clear();
             echoes = Quad {};

@@ -50,20 +50,33 @@ public:
 
     Stereo process (Stereo x, Quad delays, HostedEffect& hosted)
     {
-        Quad const crossed = last + (withSidesSwapped (last) - last) * spread;
-        lines.write (hosted.process (crossed) * gain + quadOf (x));
-        last = lines.read (delays);
-        return stereoOf (last);
+        lines.write (entering (x, hosted));
+        return stereoOf (last = lines.read (delays));
     }
 
+    /** With what DelayTimes hand out for the lines. */
+    template <class Lines>
+    Stereo process (Stereo x, Lines& moving, HostedEffect& hosted)
+    {
+        moving.write (entering (x, hosted));
+        return stereoOf (last = moving.read());
+    }
+
+    DelayLines<2> lines;
+
 private:
+    Quad entering (Stereo x, HostedEffect& hosted) const
+    {
+        Quad const crossed = last + (withSidesSwapped (last) - last) * spread;
+        return hosted.process (crossed) * gain + quadOf (x);
+    }
+
     void follow (float share)
     {
         approach (gain, wantedGain, share);
         approach (spread, wantedSpread, share);
     }
 
-    DelayLines<2> lines;
     Quad last {};
     float halfRange = 0, gain = 0, spread = 0, wantedGain = 0, wantedSpread = 0;
     Strides strides;
@@ -169,15 +182,16 @@ public:
         {
             HostedEffect hosted (*this);
             times.aimAt (loop.delaysAt (Quad { paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
-            times.duringPiece (
-                [&] (auto nextTimes)
-                {
-                    loop.duringPiece (offset, frames,
-                                      [&] (int from, int count) {
-                                          overFrames (from, count,
-                                                      [&] (Stereo x) { return loop.process (x, nextTimes(), hosted); });
-                                      });
-                });
+            loop.duringPiece (offset, frames,
+                              [&] (int from, int n)
+                              {
+                                  times.duringPiece (loop.lines, LoopOrder::writeThenRead, from, n,
+                                                     [&] (auto& moving, int at, int count) {
+                                                         overFrames (at, count,
+                                                                     [&] (Stereo x)
+                                                                     { return loop.process (x, moving, hosted); });
+                                                     });
+                              });
         }
 
         VtoModulatedDelay& effect;
