@@ -169,6 +169,18 @@ TEST (Echoes, ATimeGlidesAndLeavesTheOtherSideAlone)
     EXPECT_NEAR ((newest - right.back()) * unit, 1439.5, 0.01);
 }
 
+TEST (Echoes, AnEffectThatAmplifiesTheirFeedbackStaysBearable)
+{
+    for (auto const* type : { "@FracDelay", "@ModDelay" })
+    {
+        TypeBench bench (rate);
+        auto& delay = bench.add (type);
+        bench.set (*delay.addEffect ("@Gain", {}), "Gain", 1);
+        bench.set (delay, "Feedback", 1);
+        EXPECT_LT (peakOf (bench.render (noise (2 * rate, 0.5f))), 200) << type;
+    }
+}
+
 TEST (Echoes, TheFractalDelayIsAsLongAsItsInputIsHigh)
 {
     for (auto const& [offset, frames] : { std::pair { -2.0f, 1 }, { 0.0f, 720 }, { 2.0f, 1440 } })
