@@ -117,12 +117,12 @@ void VtoQz4Effect::processControlTick()
     VtoEffect::processControlTick();
 }
 
-// Within a block, and while the host stands, the position runs on by itself. It follows the host's only where that has
-// jumped, so that a host's rounding never shakes a module's phase.
+// The position runs on by itself, also while the host stands. It follows the host's only where that has jumped, so that
+// a host's rounding never shakes a module's phase.
 void VtoQz4Effect::followHostPosition()
 {
     constexpr int32_t needed = kVstTransportPlaying | kVstPpqPosValid;
-    auto const time = getHostTime();
+    auto const time = getPresentHostTime();
     double const position = time && (time->flags & needed) == needed ? time->ppqPos : NAN;
     double const lastPosition = std::exchange (lastHostPosition, position);
     context.hasBars =

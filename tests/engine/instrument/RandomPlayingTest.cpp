@@ -30,7 +30,7 @@ public:
             if (below (4) == 0)
                 changeSomething();
 
-            if (below (16) == 0)
+            if (below (6) == 0)
                 editSomething();
 
             rig.render (1 + below (300));
@@ -135,50 +135,39 @@ private:
                 rig.instrument.suspend();
                 rig.instrument.resume();
                 return;
-            default: return;
+            default:
+                auto turn = [this] (VtoPlugin& player)
+                { player.setParameter (VtoMidiPlayer::firstOwnParameter, coin() ? 0.5f : 0.6f); };
+                return forEachMember (turn, layer->midiPlayers, rig.instrument.midiPlayers);
         }
     }
 
-    /** Clones, removes or reloads a player, or a layer with all that it holds. */
+    /** Clones, removes or reloads a layer or a player. */
     void editSomething()
     {
-        auto& instrument = rig.instrument;
-        std::vector<VtoPlugin*> members;
+        std::vector<VtoPlugin*> members; // since no edit may run inside a walk
+        auto list = [&members] (VtoPlugin& member) { members.push_back (&member); };
+        forEachMember (list, rig.instrument.layers, rig.instrument.midiPlayers);
 
-        auto const list = [&members] (auto const& rack)
-        {
-            for (auto* member : rack.members())
-                members.push_back (member);
-        };
-
-        list (instrument.layers);
-        list (instrument.midiPlayers);
-
-        for (auto* layer : instrument.layers.members())
-            list (layer->midiPlayers);
+        for (auto* layer : rig.instrument.layers.members())
+            forEachMember (list, layer->midiPlayers);
 
         auto* member = members[(size_t) below ((int) members.size())];
-        bool const isLayer = member->getPath() == "@VtoLayer";
+        picojson::value program (picojson::object {});
 
-        switch (below (isLayer ? 4 : 3))
+        switch (below (3))
         {
             case 0:
                 if (members.size() < 12)
                     member->clone();
                 return;
             case 1:
-                if (! isLayer || instrument.layers.members().size() > 1)
-                    instrument.deletePlugin (std::string (member->getUid()));
+                if (member != members.front()) // one layer stays
+                    rig.instrument.deletePlugin (std::string (member->getUid()));
                 return;
-            case 2:
-            {
-                picojson::value program (picojson::object {});
+            default:
                 member->getProgramState (program, false);
                 member->setProgramState (program, false);
-                return;
-            }
-            default:
-                static_cast<Layer*> (member)->addTo (static_cast<Layer*> (member)->midiPlayers, "@MidiTransposer");
                 return;
         }
     }

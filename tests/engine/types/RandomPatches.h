@@ -1,6 +1,7 @@
 // Patches that nobody planned. The same seed gives the same patch for as long as the types stay the same.
 #pragma once
 
+#include "tools/support/SampleBytes.h"
 #include "tools/support/TypeRig.h"
 
 #include <random>
@@ -54,6 +55,22 @@ struct BlankStates
     std::map<std::string, std::vector<std::string>> idsByRack;
     std::map<std::string, picojson::value> byId;
 };
+
+/** The files that the patches play. */
+inline PlayedEngine::Files contentOfRandomPatches()
+{
+    PlayedEngine::Files files;
+
+    for (std::string const kind : { "samples/", "wavetables/", "impulses/" })
+    {
+        files[kind + "noise.vtos"] = R"({"l":[{"s":100,"n":900,"x":50}]})";
+        files[kind + "noise.vtor"] = wavOf ({ signals::noise (4096, 1, 1), signals::noise (4096, 1, 2) });
+        files[kind + "tiny.vtos"] = "{}";
+        files[kind + "tiny.vtor"] = wavOf ({ signals::impulse (3) }, 8000);
+    }
+
+    return files;
+}
 
 class RandomPatch : Dice
 {
@@ -261,7 +278,7 @@ private:
               });
     }
 
-    /** For the keys that are empty in a new plug-in. The test's product has these files. */
+    /** For the keys that are empty in a new plug-in. */
     std::map<std::string, Names> const contents {
         { "sample", { R"("samples/noise.vtos")", R"("samples/tiny.vtos")", R"("wavetables/noise.vtos")" } },
         { "impulse1", { R"("impulses/noise.vtos")", R"("impulses/tiny.vtos")" } },

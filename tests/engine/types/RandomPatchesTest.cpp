@@ -3,7 +3,6 @@
 // SPINDRA_PATCHES="first count" plays other seeds, and names each before it begins: the last one broke the run.
 #include "RandomPatches.h"
 #include "engine/shell/Product.h"
-#include "tools/support/SampleBytes.h"
 
 #include <set>
 #include <thread>
@@ -19,13 +18,8 @@ struct RandomPatches : Product
 
     RandomPatches()
     {
-        for (std::string const kind : { "samples/", "wavetables/", "impulses/" })
-        {
-            write (kind + "noise.vtos", R"({"l":[{"s":100,"n":900,"x":50}]})");
-            write (kind + "noise.vtor", wavOf ({ signals::noise (4096, 1, 1), signals::noise (4096, 1, 2) }));
-            write (kind + "tiny.vtos", "{}");
-            write (kind + "tiny.vtor", wavOf ({ signals::impulse (3) }, 8000));
-        }
+        for (auto const& [path, bytes] : contentOfRandomPatches())
+            write (path, bytes);
 
         write ("modulationMatrixConfig.json", R"({"sources":[{"uid":"P0"},{"uid":"P1","output":1}],
             "targets":[{"uid":"P0","param":3},{"uid":"P5","param":0},{"uid":"P9","param":5}]})");
