@@ -46,6 +46,21 @@ void ComboBoxWithSubMenus::showPopup()
         }
 }
 
+// An arrow key's choice is told at once, too.
+bool ComboBoxWithSubMenus::keyPressed (const juce::KeyPress& key)
+{
+    const auto idBefore = getSelectedId();
+    const auto isTaken = juce::ComboBox::keyPressed (key);
+
+    if (const auto chosenId = getSelectedId(); chosenId != idBefore)
+    {
+        setSelectedId (idBefore, juce::dontSendNotification);
+        setSelectedId (chosenId, juce::sendNotificationSync);
+    }
+
+    return isTaken;
+}
+
 ExtendedComboBox::ExtendedComboBox (const juce::String& name, Style boxStyle, juce::Colour colour,
                                     const juce::Font& textFont, MouseDownHandler handler)
     : ComboBoxWithSubMenus (name), font (textFont), style (boxStyle), textColour (colour),

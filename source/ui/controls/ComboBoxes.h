@@ -14,6 +14,8 @@ public:
     /** Shows the items as they are: no tick, and no placeholder for an empty list. */
     void showPopup() override;
 
+    bool keyPressed (const juce::KeyPress&) override;
+
     /** Tells of an item that is chosen from the list also when it was selected before. */
     bool tellsEveryChoice = false;
 };

@@ -79,6 +79,17 @@ TEST_F (Desktop, AChoiceIsNotLostToNewsThatWaitedBehindTheMenu)
     EXPECT_EQ (model.TakeLog(), "P begin, P 2.000, P end");
 }
 
+TEST_F (Desktop, AnArrowKeyIsNotLostToNewsThatFollows)
+{
+    MakeChoice (3);
+    p.value = 1;
+    Show ("GuiComboBox", "0 0 100 24");
+    Get<juce::ComboBox>().keyPressed (juce::KeyPress (juce::KeyPress::downKey));
+    p.AnnounceChange();
+    RunPendingMessages();
+    EXPECT_EQ (model.TakeLog(), "P begin, P 2.000, P end");
+}
+
 TEST_F (Desktop, NoControlShowsWhatItsElementRefuses)
 {
     p.editable = false;
