@@ -15,7 +15,6 @@ thread_local RenderGate::Block const* innermostBlock = nullptr;
 void RenderGate::hold()
 {
     ++holds;
-    ++numHolds;
 
     int ownBlocks = 0;
     for (auto* block = innermostBlock; block != nullptr; block = block->outer)
@@ -24,6 +23,8 @@ void RenderGate::hold()
 
     while (rendering > ownBlocks)
         std::this_thread::yield();
+
+    ++numHolds; // not before: a block in progress would take it for an edit that is done, and the next one would click
 }
 
 void RenderGate::release() { --holds; }
