@@ -78,4 +78,26 @@ TEST (MovingKnobs, DoNotClick)
         }
     }
 }
+
+// The bend while a delay glides is wanted, so this listens from when most of the way is gone.
+TEST (MovingKnobs, LeadDelaysToTheirNewTimeWithoutALeap)
+{
+    std::pair<char const*, char const*> const cases[] { { "@Chorus", "Depth" },
+                                                        { "@Chorus", "Intensity" },
+                                                        { "@ModDelay", "Depth" },
+                                                        { "@FracDelay", "Depth" },
+                                                        { "@DualDelay", "Left ratio" } };
+
+    auto const tone = sine (110.0 / rate, 2 * rate, 0.5f);
+
+    for (auto const& [type, knob] : cases)
+    {
+        TypeBench bench (rate);
+        auto& effect = EffectSetup { type, "", { { "Dry/Wet", 1 }, { knob, 0.3f } } }.addTo (bench);
+        bench.render (slice (tone, 0, rate));
+        bench.set (effect, knob, 0.9f);
+        auto const after = slice (bench.render (slice (tone, rate)), rate / 20);
+        EXPECT_LT (toDecibels (clickIn (after) / 0.5), -60) << type << " " << knob;
+    }
+}
 } // namespace

@@ -248,7 +248,7 @@ public:
 
         float const frames = glideMs * 0.001f * rate;
         coefficient = frames > 0 ? std::exp (-2 * pi / frames) : 0;
-        glideFrames = (int) std::clamp (frames, 0.0f, longest); // by then 0.2 % of the way are left
+        glideFrames = (int) std::clamp (3 * frames, 0.0f, longest); // by then no leap is left, however long the way
         isNew = true;
     }
 
@@ -259,6 +259,7 @@ public:
         for (size_t lane = 0; lane < numLanes; ++lane)
             moves = moves || newTargets[lane] != targets[lane];
 
+        rest += targets - newTargets;
         targets = newTargets;
 
         if (std::exchange (isNew, false))
@@ -274,9 +275,9 @@ public:
     {
         if (int const gliding = std::min (frames, remaining); gliding > 0)
         {
-            GlidingRead moving { lines, now, targets, coefficient };
+            GlidingRead moving { lines, targets, rest, coefficient };
             run (moving, offset, gliding);
-            now = moving.times;
+            rest = moving.rest;
             remaining -= gliding;
             offset += gliding;
             frames -= gliding;
@@ -285,27 +286,27 @@ public:
         if (remaining == 0)
             arrive();
 
-        lines.forEachStretch (now, order, offset, frames, run);
+        lines.forEachStretch (targets, order, offset, frames, run);
     }
 
 private:
     struct GlidingRead
     {
         void write (Quad x) { lines.write (x); }
-        Quad read() { return lines.read (times = targets + (times - targets) * coefficient); }
+        Quad read() { return lines.read (targets + (rest *= coefficient)); }
 
         DelayLines<numLanes>& lines;
-        Quad times, targets;
+        Quad targets, rest;
         float coefficient;
     };
 
     void arrive()
     {
-        now = targets;
+        rest = Quad {};
         remaining = 0;
     }
 
-    Quad now {}, targets {};
+    Quad targets {}, rest {}; // the way to go is kept by itself: next to a long time, its end would be rounded away
     float coefficient = 0;
     int glideFrames = 0, remaining = 0;
     bool isNew = true;

@@ -274,6 +274,7 @@ public:
             loop.clear();
             follower.state = Quad {};
             reach.setTime (depthGlideMs, plugin->getSampleRate());
+            reach.length *= 2; // even the last small step of a delay would be heard
             reach.snap (paramValue (depth));
         }
 

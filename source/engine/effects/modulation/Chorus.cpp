@@ -145,8 +145,11 @@ public:
         {
             int position = 0;
 
-            // It never settles: even the last small step of a delay would be heard.
             depthGlide.setTarget (paramValue (depth) / 2);
+
+            // Neither arrives: even the last small step of a delay would be heard.
+            for (auto* glide : { &depthGlide, &halfRange })
+                glide->remaining = glide->length;
 
             Smoother::Block range (halfRange);
 
