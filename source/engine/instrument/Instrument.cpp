@@ -112,7 +112,9 @@ VtoPlugin* Instrument::clonePlugin (VtoPlugin* source)
 
     copy->setSealed (false);
 
-    if (! isLayer) // which has seen to that itself
+    if (isLayer) // which has seen to its voices itself
+        static_cast<Layer*> (source)->midiPlayers.repeatPedals (*copy);
+    else
         finishEdit (*copy);
 
     notifyChanged (true);

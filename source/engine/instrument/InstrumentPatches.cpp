@@ -257,6 +257,7 @@ bool Instrument::readPatch (picojson::value const& in)
         events->tuningChanged.fire (this);
 
     finishPatch();
+    midiPlayers.repeatPedals (*this);
     return accepted;
 }
 

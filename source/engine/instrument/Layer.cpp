@@ -401,6 +401,7 @@ bool Layer::setProgramState (picojson::value const& in, bool full)
 
     bool const accepted = readState (program, false);
     finishEdit (*this);
+    midiPlayers.repeatPedals (*this);
     return accepted;
 }
 

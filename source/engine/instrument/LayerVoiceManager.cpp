@@ -171,6 +171,9 @@ void LayerVoiceManager::noteOff (uint8_t key, uint8_t velocity, uint8_t channel)
     if (isMono() && trueLegato)
         return legatoNoteOff ({ key, velocity, channel });
 
+    if (isMono())
+        releaseFinishedVoices(); // and parks those of keys that are still held
+
     VoiceManager::noteOff (key, velocity, channel);
 
     auto playsThisNote = [=] (LayerVoice const& voice) { return voice.channel == channel && voice.key == key; };
@@ -205,13 +208,31 @@ void LayerVoiceManager::restoreParkedVoice()
 {
     auto* leaving = std::exchange (current, nullptr);
 
-    if (parked.empty())
-        return;
+    // After a very short note, the one before it is still on its way out, and turns round.
+    if (keepHeldVoices)
+        forEachActiveVoice (
+            [this] (LayerVoice& voice)
+            {
+                if (voice.held && voice.isFadingOut())
+                    current = &voice;
+            });
 
-    current = parked.back();
-    parked.pop_back();
-    current->resetFade();
-    addActiveVoice (current, false);
+    if (current != nullptr)
+    {
+        current->fadeStep = -current->fadeStep;
+    }
+    else if (! parked.empty())
+    {
+        current = parked.back();
+        parked.pop_back();
+        current->resetFade();
+        addActiveVoice (current, false);
+    }
+    else
+    {
+        return;
+    }
+
     leaving->startFadeOut (current->isFadingIn() ? -current->fadeStep : 0);
 }
 

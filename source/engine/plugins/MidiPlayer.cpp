@@ -184,7 +184,19 @@ void MidiPlayerRack::memberJoined (VtoMidiPlayer& player)
     RenderHold const hold (instrument);
     auto const players = members();
     auto const place = std::find (players.begin(), players.end(), &player);
-    player.passed.expect (place == players.begin() ? heard : place[-1]->sent);
+    player.sent = place == players.begin() ? heard : place[-1]->sent;
+    player.passed.expect (player.sent);
+}
+
+void MidiPlayerRack::repeatPedals (Ostrak::MidiEventsProcessor& owner) const
+{
+    for (uint8_t channel = 0; channel < KeysDown::numChannels; ++channel)
+    {
+        uint8_t bytes[] { (uint8_t) (0xb0 | channel), 64, 127 };
+
+        if (heard.has (channel, KeysDown::pedal))
+            owner.processMidiEvent (bytes);
+    }
 }
 
 void MidiPlayerRack::memberLeaves (VtoMidiPlayer& player)

@@ -94,6 +94,9 @@ public:
     /** Tells a member that has just been added which keys are down: it must let their ends through as they come. */
     void memberJoined (VtoMidiPlayer& player);
 
+    /** Tells a layer or an instrument again which pedals are down: what has come since would hold no note. */
+    void repeatPedals (Ostrak::MidiEventsProcessor& owner) const;
+
     /** The piece loop of instrument and layer. All players run from event to event, so that each hears those before it
         at their frame; for each event that gets past them all, it calls renderPiece (from, frames) up to that frame,
         then deliver (event). */

@@ -246,17 +246,79 @@ TEST (Notes, EndThoughAPlayerWasAddedThatMovesTheirKeys)
 {
     for (bool const inLayer : { false, true })
     {
-        InstrumentRig rig;
-        rig.load (R"("layers":[)" + sineLayer ("L") + "]");
-        auto& layer = *rig.find<Layer> ("L");
-        rig.press (c);
-        rig.render (rig.rate / 10);
+        for (bool const isSecond : { false, true })
+        {
+            InstrumentRig rig;
+            rig.load (R"("layers":[)" + sineLayer ("L") + "]");
+            auto& layer = *rig.find<Layer> ("L");
+            rig.press (c);
+            rig.render (rig.rate / 10);
 
-        auto* player = inLayer ? layer.addTo (layer.midiPlayers, "@MidiTransposer")
-                               : rig.instrument.addTo (rig.instrument.midiPlayers, "@MidiTransposer");
-        player->setParameter (VtoMidiPlayer::firstOwnParameter, 1);
+            auto const add = [&] (std::string const& type) -> VtoPlugin* {
+                return inLayer ? layer.addTo (layer.midiPlayers, type)
+                               : rig.instrument.addTo (rig.instrument.midiPlayers, type);
+            };
+
+            if (isSecond)
+                add ("@MidiVelocityScaler");
+
+            add ("@MidiTransposer")->setParameter (VtoMidiPlayer::firstOwnParameter, 1);
+            rig.release (c);
+            EXPECT_THAT (rig.heardKeys(), IsEmpty()) << inLayer << isSecond;
+        }
+    }
+}
+
+TEST (Notes, AreHeldByAPedalThatWentDownBeforeTheirLayerCame)
+{
+    std::string const patch = R"("layers":[)" + sineLayer ("L") + "]";
+
+    for (std::string const coming : { "clone", "program", "patch" })
+    {
+        InstrumentRig rig;
+        rig.load (patch);
+        rig.send (0xb0, 64, 127);
+        rig.render (tick);
+
+        if (coming == "clone")
+        {
+            rig.find ("L")->clone();
+            rig.instrument.deletePlugin ("L");
+        }
+        else if (coming == "program")
+        {
+            picojson::value program { picojson::object() };
+            rig.find ("L")->getProgramState (program, false);
+            rig.find ("L")->setProgramState (program, false);
+        }
+        else
+        {
+            rig.load (patch);
+        }
+
+        rig.press (c);
+        rig.render (rig.rate / 4);
         rig.release (c);
-        EXPECT_THAT (rig.heardKeys(), IsEmpty()) << inLayer;
+        EXPECT_THAT (rig.heardKeys(), ElementsAre (c)) << coming;
+        rig.send (0xb0, 64, 0);
+        EXPECT_THAT (rig.heardKeys(), IsEmpty()) << coming;
+    }
+}
+
+TEST (Notes, AHeldOneComesBackHoweverShortTheNextWas)
+{
+    for (std::string const settings : { "", R"(,"fastVoiceStealing":true)" })
+    {
+        for (int const frames : { 0, 1, 100, 150, 200 })
+        {
+            InstrumentRig rig;
+            rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":1)" + settings) + "]");
+            rig.press (c);
+            rig.render (rig.rate / 4);
+            rig.press (d);
+            rig.send (0x80, d, 64, frames);
+            EXPECT_THAT (rig.heardKeys(), ElementsAre (c)) << settings << frames;
+        }
     }
 }
 
