@@ -1,6 +1,7 @@
 // What holds for every module of the catalogue.
 
 #include "support/RealtimeProbe.h"
+#include "synthfx/dsp/Generators.h"
 #include "tools/support/ModuleBench.h"
 
 #include <gtest/gtest.h>
@@ -119,6 +120,49 @@ TEST_P (Sweep, SurvivesARestlessHostInRealTime)
 
             ASSERT_STREQ (fault, nullptr) << "at " << sampleRate << " Hz in block " << block << ", seed " << seed;
         }
+    }
+}
+
+// Each knob in turn moves and goes back, on frames that are the same in every run.
+TEST_P (Sweep, SoundsTheSameAtEveryBufferSizeWhileKnobsMove)
+{
+    constexpr int framesPerMove = 3000;
+
+    const auto play = [] (int bufferSize)
+    {
+        seedRandom (1);
+        Rig rig (GetParam());
+        const int frames = (2 * int (rig.module->getCount (1)) + 1) * framesPerMove;
+        Sound sound (noise (frames, 0.3f), noise (frames, 0.2f));
+        float home = 0.0f;
+
+        for (int at = 0, count = 0; at < frames; at += count)
+        {
+            const int move = at / framesPerMove - 1, framesToMove = framesPerMove - at % framesPerMove;
+
+            if (framesToMove == framesPerMove && move >= 0)
+            {
+                home = move % 2 == 0 ? rig.module->getParameter (move / 2) : home;
+                rig.module->setParameter (move / 2, move % 2 != 0 ? home : (home < 0.5f ? 0.8f : 0.2f));
+            }
+
+            count = rig.context.beginCall (std::min (bufferSize - at % bufferSize, framesToMove));
+            rig.process (sound, at, count);
+        }
+
+        return sound;
+    };
+
+    const Sound expected = play (4096);
+
+    for (const int bufferSize : { 64, 100 })
+    {
+        const Sound sound = play (bufferSize);
+
+        for (const auto& deviation :
+             { difference (sound.left, expected.left), difference (sound.right, expected.right) })
+            EXPECT_LT (peakOf (deviation), 1.0e-5f)
+                << "in buffers of " << bufferSize << ", after move " << loudestFrame (deviation) / framesPerMove - 1;
     }
 }
 

@@ -66,6 +66,9 @@ struct HostContext
         return framesToControl == 0 ? frames : (beginsControlPeriod() ? controlPeriod : 0);
     }
 
+    /** True when a call of so many frames is the last of its control period. */
+    bool endsControlPeriod (int frames) const { return framesToControl <= frames; }
+
     /** Call after each block: tempo-locked modules take their phase from the position. */
     void advance (int64_t frames)
     {

@@ -62,6 +62,7 @@ struct Block
     float* outRight;
     int frames;
     int controlPeriod = 0; ///< the frames of one that begins with this block; 0 within one
+    bool endsControlPeriod = false;
 
     Stereo read (int frame) const { return Stereo { inLeft[frame], inRight[frame] }; }
 

@@ -52,7 +52,8 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
             for (auto* glide : glides)
                 glide->begin (controlStep);
 
-        render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start, count, controlPeriod });
+        render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start, count, controlPeriod,
+                  host().endsControlPeriod (count) });
     }
 
     finishBlock ((*flags & silentInputFlag) != 0, out, frames, offset);

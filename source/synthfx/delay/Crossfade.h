@@ -1,8 +1,13 @@
 #pragma once
 
+#include "synthfx/core/Stereo.h"
+
 namespace Belvik::Qz4M
 {
-/** Fades from one setting to the next. A change that arrives meanwhile waits until the running fade has ended. */
+/** Fades from one setting to the next. A change that arrives meanwhile waits until the running fade has ended.
+
+    A fade begins and ends with a control period, so it sounds the same however the host cuts its blocks.
+*/
 template <typename Setting>
 class Crossfade
 {
@@ -13,9 +18,14 @@ public:
         isPending = true;
     }
 
-    /** Before a block: true when it fades. The last block of a fade is stretched to end with it. */
-    bool begin (float controlStep, int frames)
+    /** Before a block: true when it fades. The last control period of a fade is stretched to end with it. */
+    bool begin (float controlStep, Block block)
     {
+        if (block.controlPeriod == 0)
+            return isRunning;
+
+        const auto frames = float (block.controlPeriod);
+
         if (isPending && position == 0.0f)
         {
             to = wanted;
@@ -23,16 +33,16 @@ public:
             isRunning = true;
         }
 
-        step = controlStep * float (frames) + position > 1.0f ? (1.0f - position) / float (frames) : controlStep;
+        step = controlStep * frames + position > 1.0f ? (1.0f - position) / frames : controlStep;
         return isRunning;
     }
 
     float next() { return position += step; }
 
     /** After a block: true when the fade has ended with it. */
-    bool end()
+    bool end (Block block)
     {
-        if (position <= 0.99f)
+        if (! block.endsControlPeriod || position <= 0.99f)
             return false;
 
         finish();

@@ -234,7 +234,7 @@ inline void MultiTapDelay::record (float x, bool isRerouting)
 
 void MultiTapDelay::addTap (Crossfade<MultiTap>& tap, Block block)
 {
-    const bool isFading = tap.begin (controlStep, block.frames);
+    const bool isFading = tap.begin (controlStep, block);
     const MultiTap from = tap.from, to = tap.to;
     const auto& line = from.delay > routing.from.destination ? feedbackLine : plainLine;
 
@@ -255,21 +255,21 @@ void MultiTapDelay::addTap (Crossfade<MultiTap>& tap, Block block)
         }
     }
 
-    tap.end();
+    tap.end (block);
 }
 
 void MultiTapDelay::render (Block block)
 {
     block.transform (
-        [this, isRerouting = routing.begin (controlStep, block.frames)] (Stereo x)
+        [this, isRerouting = routing.begin (controlStep, block)] (Stereo x)
         {
             record (sum (x), isRerouting);
             return x * dry.next();
         });
 
-    routing.end();
-
     for (auto& tap : taps)
         addTap (tap, block);
+
+    routing.end (block);
 }
 } // namespace Belvik::Qz4M

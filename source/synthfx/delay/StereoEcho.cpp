@@ -39,18 +39,18 @@ void StereoEcho::setTaps (Taps wanted)
     taps.set (wanted);
 }
 
-bool StereoEcho::beginBlock (int frames)
+bool StereoEcho::beginBlock (Block block)
 {
     if (std::exchange (clearRequested, false))
         line.clear();
 
-    if (! taps.begin (controlStep, frames))
-        return false;
+    const bool isFading = taps.begin (controlStep, block);
 
-    for (auto* glide : fadeGlides)
-        glide->begin (taps.getGlideStep());
+    if (isFading && block.controlPeriod > 0)
+        for (auto* glide : fadeGlides)
+            glide->begin (taps.getGlideStep());
 
-    return true;
+    return isFading;
 }
 
 void StereoEcho::snapFadeGlides()

@@ -53,7 +53,7 @@ protected:
     template <typename Echo>
     void renderEchoes (Block block, Echo&& echo)
     {
-        const bool isFading = beginBlock (block.frames);
+        const bool isFading = beginBlock (block);
 
         block.transform (
             [&] (Stereo x)
@@ -66,12 +66,12 @@ protected:
                 return echo (x, heard);
             });
 
-        if (taps.end())
+        if (taps.end (block))
             snapFadeGlides();
     }
 
 private:
-    bool beginBlock (int frames);
+    bool beginBlock (Block);
     void snapFadeGlides();
 
     Stereo read (const Taps& at) const

@@ -385,16 +385,19 @@ void ProfiledDistortion::renderRun (Block block, int start, int length)
 
 void ProfiledDistortion::render (Block block)
 {
-    followModel();
+    if (block.controlPeriod > 0)
+    {
+        followModel();
+
+        // Slower than the other glides, so it must come closer before it snaps.
+        drive.step = (drive.target - drive.current) * std::min (4.0f * inverseSampleRate, controlStep);
+
+        if (std::abs (drive.step) < 1.0e-8f)
+            drive.snap();
+    }
 
     if (isStale)
         readInternalSlots (false);
-
-    // Slower than the other glides, so it must come closer before it snaps.
-    drive.step = (drive.target - drive.current) * std::min (4.0f * inverseSampleRate, controlStep);
-
-    if (std::abs (drive.step) < 1.0e-8f)
-        drive.snap();
 
     for (int start = 0, length = 0; start < block.frames; start += length, framesToTick -= length)
     {

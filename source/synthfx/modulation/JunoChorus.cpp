@@ -77,7 +77,10 @@ inline Stereo JunoChorus::playBack()
 
 void JunoChorus::render (Block block)
 {
-    if (! isEngaged && wet.state < 1.0e-6f)
+    if (block.controlPeriod > 0)
+        isAtRest = ! isEngaged && wet.state < 1.0e-6f;
+
+    if (isAtRest)
     {
         outputFilters[0].state = outputFilters[1].state = Stereo {};
 

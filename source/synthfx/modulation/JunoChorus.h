@@ -38,6 +38,6 @@ private:
     RandomNoise random;
     Stereo wantedRange {};
     float wantedDepth = 1.0f, wantedWet = 0.0f, noiseLevel = 0.0f;
-    bool isEngaged = false;
+    bool isEngaged = false, isAtRest = false;
 };
 } // namespace Belvik::Qz4M

@@ -408,6 +408,9 @@ void AnimatedReverb::render (Block block)
 
     feedNetwork (block);
 
+    if (block.endsControlPeriod)
+        network.endControlPeriod();
+
     for (int i = 0; i < block.frames; ++i)
     {
         const Stereo y = finishFrame (block.read (i), work[size_t (i)], echoReturns[size_t (i)]);

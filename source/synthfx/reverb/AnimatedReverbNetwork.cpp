@@ -147,8 +147,11 @@ void AnimatedReverbNetwork::process (Stereo* frames, int count)
         *x =
             0.71f * Stereo { first[0] + first[3] + second[1] + second[2], first[1] + first[2] + second[0] + second[3] };
     }
+}
 
-    if (fade.endBlock())
+void AnimatedReverbNetwork::endControlPeriod()
+{
+    if (fade.endControlPeriod())
         applySpace();
 }
 } // namespace Belvik::Qz4M

@@ -28,6 +28,7 @@ public:
     void setModulation (float hertz, float depth);
 
     void process (Stereo* frames, int count);
+    void endControlPeriod();
 
 private:
     /** Rises and falls on S-shaped ramps, so that the pitch bends evenly. */

@@ -102,7 +102,7 @@ float EconomyReverb::diffuse (float x)
 
 void EconomyReverb::render (Block block)
 {
-    if (wet.beginBlock (controlStep, block.frames))
+    if (wet.beginBlock (controlStep, block))
         placeTaps();
 
     block.transform (

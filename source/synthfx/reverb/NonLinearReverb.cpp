@@ -197,10 +197,10 @@ Stereo NonLinearReverb::renderReverse (float x)
 
 void NonLinearReverb::render (Block block)
 {
-    if (dry.beginBlock (controlStep, block.frames))
+    if (dry.beginBlock (controlStep, block))
         dryDelay = int (framesOf (dryDelaySlot));
 
-    if (wet.beginBlock (controlStep, block.frames))
+    if (wet.beginBlock (controlStep, block))
         rebuild();
 
     block.transform (

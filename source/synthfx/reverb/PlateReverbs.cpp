@@ -99,7 +99,8 @@ void PlateReverb::apply (int slot, float v)
 template <typename AtInput, typename InTank>
 void PlateReverb::renderPlate (Block block, float crossFeed, AtInput&& atInput, InTank&& inTank)
 {
-    depth.begin (0.5f * controlStep);
+    if (block.controlPeriod > 0)
+        depth.begin (0.5f * controlStep);
 
     block.transform (
         [&] (Stereo x)

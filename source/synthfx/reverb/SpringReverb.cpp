@@ -160,7 +160,7 @@ Stereo SpringReverb::ring (float x)
 
 void SpringReverb::render (Block block)
 {
-    if (wet.beginBlock (controlStep, block.frames))
+    if (wet.beginBlock (controlStep, block))
         preDelay = int (framesOf (preDelaySlot));
 
     block.transform (

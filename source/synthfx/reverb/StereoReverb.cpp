@@ -158,8 +158,11 @@ void StereoReverb::render (Block block)
             return x * dry.next() + outputWidth.process (highCut.lowPass (room)) * wet.next();
         });
 
-    early.endBlock();
-    tail.endBlock();
+    if (block.endsControlPeriod)
+    {
+        early.endControlPeriod();
+        tail.endControlPeriod();
+    }
 }
 
 //==============================================================================

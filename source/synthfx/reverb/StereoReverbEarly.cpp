@@ -116,9 +116,9 @@ void StereoReverbEarly::settle()
     placeTaps();
 }
 
-void StereoReverbEarly::endBlock()
+void StereoReverbEarly::endControlPeriod()
 {
-    if (fade.endBlock())
+    if (fade.endControlPeriod())
         placeTaps();
 }
 

@@ -45,7 +45,7 @@ public:
         return { line[tailDelay] * level, reflections * level };
     }
 
-    void endBlock();
+    void endControlPeriod();
 
 private:
     struct Tap

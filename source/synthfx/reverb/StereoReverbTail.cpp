@@ -47,9 +47,9 @@ void StereoReverbTail::settle()
     lines.setShape (size, density);
 }
 
-void StereoReverbTail::endBlock()
+void StereoReverbTail::endControlPeriod()
 {
-    if (fade.endBlock())
+    if (fade.endControlPeriod())
         lines.setShape (size, density);
 }
 } // namespace Belvik::Qz4M

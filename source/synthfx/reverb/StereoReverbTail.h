@@ -29,7 +29,7 @@ public:
         return Stereo { y[0], y[1] } + Stereo { y[2], y[3] };
     }
 
-    void endBlock();
+    void endControlPeriod();
 
     BandDecay decay;
 

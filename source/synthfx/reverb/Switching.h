@@ -3,6 +3,7 @@
 // A reverb cannot move its taps under a sounding tail. These are the two ways of hiding the move.
 
 #include "synthfx/core/Module.h"
+#include "synthfx/core/Stereo.h"
 
 #include <algorithm>
 
@@ -40,7 +41,7 @@ public:
     }
 
     /** True when the moment to switch has come. */
-    bool endBlock()
+    bool endControlPeriod()
     {
         if (phase == Phase::open ? ! isPending : ramp > 0.0f)
             return false;
@@ -74,12 +75,15 @@ public:
     void hold (float frames) { heldFrames = int (frames); }
     bool isPending() const { return pending; }
 
-    /** True when the change is to be made now. */
-    bool beginBlock (float controlStep, int frames)
+    /** True when the change is to be made now, which is where a control period begins. */
+    bool beginBlock (float controlStep, Block block)
     {
+        if (block.controlPeriod == 0)
+            return false;
+
         const bool isDue = pending && glide.current < threshold;
         pending = pending && ! isDue;
-        heldFrames = std::max (heldFrames - frames, 0);
+        heldFrames = std::max (heldFrames - block.controlPeriod, 0);
         glide.target = pending || heldFrames > 0 ? 0.0f : level;
         glide.begin (controlStep);
         return isDue;

@@ -65,7 +65,7 @@ inline Stereo FrequencyShifter::shift (Stereo x, Stereo directions)
 
 void FrequencyShifter::render (Block block)
 {
-    if (mode != indexOf (modeSlot) && mix.current < 0.01f)
+    if (block.controlPeriod > 0 && mode != indexOf (modeSlot) && mix.current < 0.01f)
     {
         mode = indexOf (modeSlot);
         clearPath();
