@@ -113,6 +113,7 @@ void LayerVoice::handOverToResidual (float step)
 void LayerVoice::resetFade()
 {
     MacroVoice::resetFade();
+    envelopeGain.start (getEnvelopeValue(), 0); // whether or not the voice ran on in silence once it had ended
 
     if (settings.restoredVoiceFadeinTimeMs > 0)
         startFadeIn (fadeStepFor (settings.restoredVoiceFadeinTimeMs));
@@ -133,8 +134,7 @@ void LayerVoice::addShaped (float** out, int frames)
     // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
     if (finished)
         envelopeGain.start (0, 0);
-    else if (float const target = envelope != nullptr ? envelope->getModulationValue (0) : 1;
-             target != envelopeGain.target)
+    else if (float const target = getEnvelopeValue(); target != envelopeGain.target)
         envelopeGain.start (target, layer.getControlRate());
 
     pieceLength = frames;

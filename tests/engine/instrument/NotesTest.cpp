@@ -186,6 +186,26 @@ TEST (Notes, AMonophonicLineForgetsItsOldestKeyRatherThanMissANewOne)
     EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
 }
 
+TEST (Notes, AHeldOneComesBackTheSameHoweverBlocksAreCut)
+{
+    auto const play = [] (int blockSize)
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":1)") + "]");
+        rig.press (c);
+        rig.render (100 * tick);
+        rig.press (d);
+
+        for (int done = 0; done < 8 * tick; done += blockSize)
+            rig.render (blockSize);
+
+        rig.release (d);
+        return rig.render (2 * tick);
+    };
+
+    EXPECT_EQ (play (tick / 8), play (8 * tick));
+}
+
 TEST (Notes, TheMainEnvelopeGlidesFromZeroHoweverBlocksCutIt)
 {
     for (float const attack : { 0.1f, 0.0f })
