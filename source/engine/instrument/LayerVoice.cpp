@@ -137,6 +137,7 @@ void LayerVoice::addShaped (float** out, int frames)
     else if (float const target = getEnvelopeValue(); target != envelopeGain.target)
         envelopeGain.start (target, layer.getControlRate());
 
+    pieceStart = pieceFrame;
     pieceLength = frames;
     isTapped = false;
     ScopedValue<NoteGains*, NoteGains*> const rendered (present, this);
@@ -161,7 +162,10 @@ float LayerVoice::mixInto (float** out, float** sum, int frames)
 {
     if (isTapped || isFading())
     {
-        float const* gains = isTapped ? getForTap() : writeGains();
+        if (! isTapped)
+            writeGains();
+
+        float const* gains = layer.instrument->noteGains.data() + pieceStart;
         addStereo (sum, out, frames, gains, 1);
         return gains[frames - 1];
     }
@@ -179,12 +183,15 @@ float LayerVoice::mixInto (float** out, float** sum, int frames)
 
 float const* LayerVoice::getForTap()
 {
-    return std::exchange (isTapped, true) ? layer.instrument->noteGains.data() : writeGains();
+    if (! std::exchange (isTapped, true))
+        writeGains();
+
+    return layer.instrument->noteGains.data();
 }
 
-float const* LayerVoice::writeGains()
+void LayerVoice::writeGains()
 {
-    float* const gains = layer.instrument->noteGains.data();
+    float* const gains = layer.instrument->noteGains.data() + pieceStart;
 
     envelopeGain.forEachStretch (pieceLength,
                                  [=] (int first, int count, float from, float step)
@@ -196,8 +203,6 @@ float const* LayerVoice::writeGains()
     if (bool const fading = fadeStep != 0; fading || fadeIn.remaining > 0)
         for (int i = 0; i < pieceLength; ++i)
             gains[i] = gains[i] * fadeIn.next() * (fading ? nextFadeGain() : 1.0f);
-
-    return gains;
 }
 
 // The effect must hear this oscillator alone.

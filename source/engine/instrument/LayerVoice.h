@@ -48,15 +48,15 @@ private:
     bool addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames);
     float mixInto (float** out, float** sum, int frames); // the last frame's gain
     float const* getForTap() override;
-    float const* writeGains();
+    void writeGains();
     void handOverToResidual (float step);
 
     Layer& layer;
     LayerSettings const& settings;
     VtoModulator::ModulatorVoice* envelope = nullptr;
     LinearRamp fadeIn, envelopeGain;
-    int pieceLength = 0;
-    bool isTapped = false; // by one of its effects, in the present piece or in the last one
+    int pieceStart = 0, pieceLength = 0; // the gains lie where the piece does within the instrument's
+    bool isTapped = false;               // by one of its effects, in the present piece or in the last one
     float lastLeft = 0, lastRight = 0;
 };
 

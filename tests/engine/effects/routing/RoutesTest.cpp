@@ -359,6 +359,24 @@ TEST (Routes, EndWithTheNoteThatTheyTap)
     }
 }
 
+TEST (Routes, HearANoteAsLoudAsItsLayerDoes)
+{
+    // The notes of the chord begin and end between two ticks.
+    auto const soundSentBy = [] (std::string const& level)
+    {
+        auto const more = R"(,"midiPlayers":[)" + stateOf ("@MidiChord", "Chord") + R"(],"mainEnv":"Env","mods":[)"
+                          + stateOf ("@ADSR", "Env", perVoice) + R"(],"fxs":[)" + sendTo ("Send", "Bus", level) + ","
+                          + gain ("Mute", 0, level) + "]";
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L", "", more) + R"(],"fxs":[)" + bus ("Bus") + "]");
+        rig.press (60);
+        rig.send (0x80, 60, 64, 1000);
+        return rig.render (6000);
+    };
+
+    EXPECT_THAT (soundSentBy (perVoice), testing::Pointwise (testing::FloatNear (1e-5f), soundSentBy ("")));
+}
+
 TEST (Routes, ABusFadesTowardsSilence)
 {
     Rig rig ({ sendTo ("Send", "Bus"), bus ("Bus", gain ("Return", 0.2f)) });
