@@ -13,6 +13,8 @@ using namespace bench;
 
 namespace
 {
+constexpr float runaway = 1.0e6f;
+
 /** A host that does everything it may, at random. */
 class RestlessHost
 {
@@ -70,7 +72,7 @@ public:
     }
 
 private:
-    static constexpr float untouched = 1234.5f, runaway = 1.0e6f;
+    static constexpr float untouched = 1234.5f;
 
     int below (int limit) { return int (random() % unsigned (limit)); }
     bool oneIn (int count) { return below (count) == 0; }
@@ -119,6 +121,33 @@ TEST_P (Sweep, SurvivesARestlessHostInRealTime)
                 fault = "allocated, locked or waited";
 
             ASSERT_STREQ (fault, nullptr) << "at " << sampleRate << " Hz in block " << block << ", seed " << seed;
+        }
+    }
+}
+
+TEST_P (Sweep, HoldsLoudNoiseAtEveryRateWithKnobsAnywhere)
+{
+    constexpr int randomSettings = 4;
+    std::minstd_rand random (1);
+
+    for (const float sampleRate : { 22050.0f, 44100.0f, 192000.0f })
+    {
+        for (int setting = 0; setting < 2 + randomSettings; ++setting)
+        {
+            Rig rig (GetParam());
+            rig.context.setSampleRate (sampleRate);
+
+            for (int64_t slot = 0; slot < rig.module->getCount (1); ++slot)
+                rig.module->setParameter (slot, setting < 2 ? float (setting)
+                                                            : std::uniform_real_distribution (0.0f, 1.0f) (random));
+
+            rig.module->prepare (&rig.context);
+            const auto output = rig.run (noise (int (0.5f * sampleRate)));
+
+            for (const auto* channel : { &output.left, &output.right })
+                ASSERT_TRUE (
+                    std::all_of (channel->begin(), channel->end(), [] (float x) { return std::abs (x) < runaway; }))
+                    << "at " << sampleRate << " Hz, setting " << setting;
         }
     }
 }

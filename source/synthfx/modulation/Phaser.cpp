@@ -9,6 +9,9 @@ namespace
 const auto centre = hertzRange (100.0f, 10000.0f);
 const qvParameterTypeString poleCounts { "2|4|6|8" };
 
+/** The low cut lifts the treble, the more so the higher it is. Beyond this a full feedback would grow without end. */
+constexpr float highestLowCut = 0.15f;
+
 /** From a triangle (0) over an arch (1) to nearly a sine (2). */
 Stereo shape (Stereo triangle, float wave)
 {
@@ -67,7 +70,7 @@ void Phaser::apply (int slot, float v)
             logOfBase = (logOfSweepRange - logOfDepth) * valueOf (centreSlot) + logOfLowestCorner (sampleRate);
             break;
         case feedbackSlot: feedback.target = 0.92f * v; break;
-        case lowCutSlot: lowCut.coefficient = cutoffOf (slot); break;
+        case lowCutSlot: lowCut.coefficient = std::min (cutoffOf (slot), highestLowCut); break;
         case mixSlot:
             mix.target = v;
             dry.target = dryLaw (v);

@@ -6,6 +6,10 @@ namespace
 {
 const qvParameterTypeExp sweepRate { "Hz", "%.2f", 0.016f, 10.0f };
 const qvParameterTypeFloat headroomLevel { "%.1f", "dB FS", -20.0f, 0.0f };
+
+/** At lower rates the loop's filter would let single frames through at full level. They are too short for the headroom,
+    which works on one side only, so the loop would grow without end. */
+constexpr float lowestLoopRate = 44100.0f;
 } // namespace
 
 VintageFlanger::VintageFlanger (qvDSP_Parent* parent, HostContext* hostContext, bool extendedFeedback)
@@ -65,7 +69,7 @@ void VintageFlanger::rest (int frames)
 
 void VintageFlanger::render (Block block)
 {
-    const float tuning = twoPoleCoefficient (16000.0f, sampleRate);
+    const float tuning = 16000.0f / std::max (sampleRate, lowestLoopRate);
 
     block.transform (
         [&] (Stereo x)
