@@ -155,13 +155,14 @@ TEST_P (Sweep, HoldsLoudNoiseAtEveryRateWithKnobsAnywhere)
 // Each knob in turn moves and goes back, on frames that are the same in every run.
 TEST_P (Sweep, SoundsTheSameAtEveryBufferSizeWhileKnobsMove)
 {
-    constexpr int framesPerMove = 3000;
+    constexpr int framesPerMove = 2000, movesPerKnob = 4;
+    static constexpr float stops[movesPerKnob - 1] { 0.2f, 0.5f, 0.8f };
 
     const auto play = [] (int bufferSize)
     {
         seedRandom (1);
         Rig rig (GetParam());
-        const int frames = (2 * int (rig.module->getCount (1)) + 1) * framesPerMove;
+        const int frames = (movesPerKnob * int (rig.module->getCount (1)) + 1) * framesPerMove;
         Sound sound (noise (frames, 0.3f), noise (frames, 0.2f));
         float home = 0.0f;
 
@@ -171,8 +172,9 @@ TEST_P (Sweep, SoundsTheSameAtEveryBufferSizeWhileKnobsMove)
 
             if (framesToMove == framesPerMove && move >= 0)
             {
-                home = move % 2 == 0 ? rig.module->getParameter (move / 2) : home;
-                rig.module->setParameter (move / 2, move % 2 != 0 ? home : (home < 0.5f ? 0.8f : 0.2f));
+                const int knob = move / movesPerKnob, stop = move % movesPerKnob;
+                home = stop == 0 ? rig.module->getParameter (knob) : home;
+                rig.module->setParameter (knob, stop < movesPerKnob - 1 ? stops[stop] : home);
             }
 
             count = rig.context.beginCall (std::min (bufferSize - at % bufferSize, framesToMove));

@@ -88,7 +88,7 @@ void DiffusingEcho::advanceFade()
 template <typename Place>
 void DiffusingEcho::renderEchoes (Block block, Place&& place)
 {
-    if (fade == Fade::none && layout != wantedLayout)
+    if (block.controlPeriod > 0 && fade == Fade::none && layout != wantedLayout)
         fade = Fade::out;
 
     block.transform (

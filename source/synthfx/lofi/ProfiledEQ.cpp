@@ -245,7 +245,7 @@ inline Stereo ProfiledEQ::filter (Stereo input)
 
 void ProfiledEQ::render (Block block)
 {
-    if (dryStep == 0.0f && profile != indexOf (profileSlot))
+    if (block.controlPeriod > 0 && dryStep == 0.0f && profile != indexOf (profileSlot))
         dryShare = dryStep = crossfadeStep;
 
     block.transform (

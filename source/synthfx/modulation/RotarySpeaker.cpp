@@ -219,7 +219,9 @@ inline Stereo RotarySpeaker::pickUp (float hornSample, float drumSample)
 
 void RotarySpeaker::render (Block block)
 {
-    startAndPark (block.frames);
+    if (block.controlPeriod > 0)
+        startAndPark (block.controlPeriod);
+
     const float narrowing = 0.5f - 0.65f * valueOf (widthSlot);
 
     block.transform (
