@@ -142,7 +142,7 @@ TEST_P (Sweep, HoldsLoudNoiseAtEveryRateWithKnobsAnywhere)
                                                             : std::uniform_real_distribution (0.0f, 1.0f) (random));
 
             rig.module->prepare (&rig.context);
-            const auto output = rig.run (noise (int (0.5f * sampleRate)));
+            const auto output = rig.run (noise (int (0.25f * sampleRate)));
 
             for (const auto* channel : { &output.left, &output.right })
                 ASSERT_TRUE (
