@@ -102,7 +102,7 @@ public:
     virtual int64_t readFrames (float* interleaved, int64_t n) = 0;
 
     int64_t readStereo (float* left, float* right, int64_t n); // one channel fills both
-    int64_t readFramesPadded (float* buffer, int64_t n);                              // zeroes the rest
+    int64_t readFramesPadded (float* buffer, int64_t n);       // zeroes the rest
 
     int channels = 0;
 };
