@@ -71,7 +71,6 @@ public:
 
         void clearState() override
         {
-            DryWetRampVoice::clearState();
             kernel.setSampleRate (filter.getSampleRate());
             kernel.clear();
             stale = true;

@@ -32,8 +32,7 @@ void ComboBoxWithSubMenus::showPopup()
         if (box->tellsEveryChoice)
             box->setSelectedId (0, juce::dontSendNotification);
 
-        // At once: with the next message, older news of the value would take the choice back before anybody hears of
-        // it.
+        // At once, or older news of the value could take the choice back before anybody hears of it.
         box->setSelectedId (chosenId, juce::sendNotificationSync);
     };
 

@@ -192,7 +192,6 @@ public:
 
         void clearState() override
         {
-            DryWetRampVoice::clearState();
             sections = {};
             stale.set();
             update();

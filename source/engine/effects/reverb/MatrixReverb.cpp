@@ -341,12 +341,12 @@ private:
     {
         for (size_t n = 0; n < numLines; ++n)
         {
-            approach (lines[n].tapGains, gainsNow[n].taps, share);
-            approach (lines[n].inputGain, gainsNow[n].input, share);
+            approach (lines[n].tapGains, gainTargets[n].taps, share);
+            approach (lines[n].inputGain, gainTargets[n].input, share);
         }
 
-        approach (bassShelf.c, bassNow, share);
-        approach (trebleShelf.c, trebleNow, share);
+        approach (bassShelf.c, bassTarget, share);
+        approach (trebleShelf.c, trebleTarget, share);
     }
 
     void placeTaps()
@@ -366,7 +366,7 @@ private:
 
             lines[n].setDistances (length, { distances[left], distances[right], heardAt + arrival.delays[0],
                                              heardAt + arrival.delays[1] });
-            gainsNow[n].taps = Quad { gains[left], gains[right], arrival.gains[0], arrival.gains[1] };
+            gainTargets[n].taps = Quad { gains[left], gains[right], arrival.gains[0], arrival.gains[1] };
             lines[n].tapDamping = Quad { damping[left], damping[right], arrival.damping[0], arrival.damping[1] };
         }
     }
@@ -394,7 +394,7 @@ private:
             float const byLength = 1 - mix (passed, passed * (1 - damping), ratio - whole);
 
             line.inputDamping = belowOne (mix (byLength, damping, colour));
-            gainsNow[n].input = loopGain;
+            gainTargets[n].input = loopGain;
         }
     }
 
@@ -408,8 +408,8 @@ private:
         for (auto& input : inputs)
             input.setDamping (paramValue (hfDamping));
 
-        bassNow = designShelf (lowShelf, 50 / rate, effect.getParameter (bass));
-        trebleNow = designShelf (highShelf, rate >= 22050 ? 8000 / rate : 0.25, effect.getParameter (treble));
+        bassTarget = designShelf (lowShelf, 50 / rate, effect.getParameter (bass));
+        trebleTarget = designShelf (highShelf, rate >= 22050 ? 8000 / rate : 0.25, effect.getParameter (treble));
     }
 
     template <class Delayed>
@@ -454,8 +454,8 @@ private:
         float input = 0;
     };
 
-    std::array<LineGains, numLines> gainsNow;
-    BiquadCoefficients<double> bassNow, trebleNow;
+    std::array<LineGains, numLines> gainTargets;
+    BiquadCoefficients<double> bassTarget, trebleTarget;
     Strides strides;
 };
 

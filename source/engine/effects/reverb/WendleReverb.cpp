@@ -154,7 +154,7 @@ public:
             strides.start();
         }
 
-        LinearRamp& share = wet();
+        LinearRamp& wetRamp = wet();
         strides.duringPiece (
             offset, frames, [this] (float share) { follow (share); },
             [&] (int from, int count)
@@ -165,7 +165,7 @@ public:
                         forEachFrame (in, out, from, count,
                                       [&] (Stereo x)
                                       {
-                                          float const amount = share.next();
+                                          float const amount = wetRamp.next();
                                           return tick (x[0] + x[1], tapped) * amount + x * (1 - amount);
                                       });
                     });
@@ -192,8 +192,8 @@ private:
         constexpr float butterworthQ = 0.70710677f, dampedAboveHz = 5000, shortestLateLine = 10;
         stale = false;
 
-        lowCutNow = designBiquad (highPass, cyclesOf (lowCutHzAt (paramValue (lowCut))), butterworthQ, 0.0f, true);
-        highCutNow = designBiquad (lowPass, cyclesOf (highCutHzAt (paramValue (highCut))), butterworthQ, 0.0f, true);
+        lowCutTarget = designBiquad (highPass, cyclesOf (lowCutHzAt (paramValue (lowCut))), butterworthQ, 0.0f, true);
+        highCutTarget = designBiquad (lowPass, cyclesOf (highCutHzAt (paramValue (highCut))), butterworthQ, 0.0f, true);
 
         Taps next { framesIn (preDelayMsAt (paramValue (preDelay))) };
 
@@ -222,8 +222,8 @@ private:
 
     void follow (float share)
     {
-        approach (lowCutFilter.c, lowCutNow, share);
-        approach (highCutFilter.c, highCutNow, share);
+        approach (lowCutFilter.c, lowCutTarget, share);
+        approach (highCutFilter.c, highCutTarget, share);
         approach (decayFilters.c.b0, decay.b0, share);
         approach (decayFilters.c.b1, decay.b1, share);
         approach (decayFilters.c.a1, decay.a1, share);
@@ -257,7 +257,7 @@ private:
     float rate = 0, networkInputGain = 1, levelledInputGain = 1;
     bool stale = true;
     Biquad<float> lowCutFilter, highCutFilter;
-    BiquadCoefficients<float> lowCutNow, highCutNow; // towards which the filters are on their way
+    BiquadCoefficients<float> lowCutTarget, highCutTarget; // towards which the filters are on their way
     DelayLine preDelayLine, earlyLine;
     std::array<int, numLines> earlyTaps {};
     DelayBank diffuser, network;
