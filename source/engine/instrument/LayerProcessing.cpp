@@ -264,7 +264,10 @@ void Layer::settle()
     constexpr float longestPause = 30; // seconds
     framesToEcho = std::exchange (wasHeard, false) ? (int) (longestPause * getSampleRate())
                                                    : std::max (framesToEcho - getControlRate(), 0);
-    active = std::exchange (hasPlayed, false) || (framesToEcho > 0 && hasRingingEffects());
+
+    // A patch ticks by itself between two blocks, when notes may wait for their first piece.
+    bool const notesWait = hasActiveVoices() || midiPlayers.hasPendingEvents();
+    active = std::exchange (hasPlayed, false) || notesWait || (framesToEcho > 0 && hasRingingEffects());
     clearMeterWhenSilent();
 }
 

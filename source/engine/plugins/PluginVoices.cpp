@@ -173,9 +173,9 @@ std::optional<VstTimeInfo> VtoPlugin::getPresentHostTime() const
     if (! time || (time->flags & kVstTransportPlaying) == 0)
         return time;
 
-    auto const frames = (double) (getFrame() - instrument->hostFrame);
-    time->samplePosition += frames;
-    time->ppqPos += frames / getSampleRate() * getTempo() / 60;
+    double const seconds = (double) (getFrame() - instrument->hostFrame) / getSampleRate();
+    time->samplePosition += seconds * time->sampleRate; // the host's, as the engine may oversample
+    time->ppqPos += seconds * getTempo() / 60;
 
     // A song position is a sum of fractions, and may lie a hair before the bar that it has reached.
     constexpr double hair = 1e-6;

@@ -342,6 +342,25 @@ TEST (Notes, AHeldOneComesBackHoweverShortTheNextWas)
     }
 }
 
+TEST (Notes, SoundThoughAPatchOfParametersComesBeforeTheirFirstPiece)
+{
+    auto const parameters = InstrumentRig::json (R"({"path":"@VtoInstrument","params":[]})");
+
+    for (int pause = tick / 2; pause < 6 * tick; pause += tick / 2) // one of them ends as the layer comes to rest
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("L") + "]");
+        rig.press (c);
+        rig.render (tick);
+        rig.release (c);
+        rig.render (pause);
+        rig.press (d);
+        rig.render (0);
+        rig.instrument.setState (parameters);
+        EXPECT_THAT (rig.heardKeys(), ElementsAre (d)) << pause;
+    }
+}
+
 TEST (Notes, EndThoughPlayersComeAndGoWhileTheyWaitInAnother)
 {
     auto const transposer = stateOf ("@MidiTransposer", "T", R"(,"parameters":[1,0,0,0,0,0.6])");
