@@ -14,6 +14,14 @@ enum BandType
 const qvParameterTypeString bandTypes { "Shelf|Bell|Cut" };
 const qvParameterTypeString cutOrders { "12 dB|24 dB" };
 const qvParameterTypeFloat shelfSlope { "%.2f", nullptr, 0.4f, 1.0f };
+
+template <int count>
+void renderSeries (SmoothedBiquad (&biquads)[count], const Block& block, Glide& output)
+{
+    Glide gain = output; // a copy, which the writes to the block cannot touch
+    processSeries (biquads, block, [&] (Stereo x) { return x * gain.next(); });
+    output = gain;
+}
 } // namespace
 
 ParametricEQ::ParametricEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
@@ -103,12 +111,7 @@ void ParametricEQ::setOuterBand (bool isLow)
     setCut (band[1], isLow, isActive && type == cut && indexOf (gainSlot) == 1, frequency, qOf (qSlot));
 }
 
-void ParametricEQ::render (Block block)
-{
-    Glide gain = output; // a copy, which the writes to the block cannot touch
-    processSeries (sections, block, [&] (Stereo x) { return x * gain.next(); });
-    output = gain;
-}
+void ParametricEQ::render (Block block) { renderSeries (sections, block, output); }
 
 //==============================================================================
 namespace
@@ -173,12 +176,7 @@ void GraphicEQ::apply (int slot, float)
         bands[slot].setPeaking (isPreparing(), std::ldexp (31.25f, slot), amplitudeOf (slot), 1.4f, 1.0f, sampleRate);
 }
 
-void GraphicEQ::render (Block block)
-{
-    Glide gain = output; // a copy, which the writes to the block cannot touch
-    processSeries (bands, block, [&] (Stereo x) { return x * gain.next(); });
-    output = gain;
-}
+void GraphicEQ::render (Block block) { renderSeries (bands, block, output); }
 
 //==============================================================================
 HarmonicEQ::HarmonicEQ (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
@@ -305,8 +303,6 @@ void ThreeBandEQ::render (Block block)
         block.inRight = block.outRight;
     }
 
-    Glide gain = output;
-    processSeries (bands, block, [&] (Stereo x) { return x * gain.next(); });
-    output = gain;
+    renderSeries (bands, block, output);
 }
 } // namespace Belvik::Qz4M
