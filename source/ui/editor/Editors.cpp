@@ -36,15 +36,12 @@ PluginWrapperEditorWithToolbar::PluginWrapperEditorWithToolbar (PluginWrapper& w
                 *settings.getUserSettings())
 {
     toolbar.scale.Set (ReadScale (*settings.getUserSettings()));
+    toolbar.scale.Connect (*this,
+                           [this] (float scale) { StoreSetting (*settings.getUserSettings(), scaleKey, scale); });
     toolbar.scale.Connect (&PluginWrapperEditorWithToolbar::CreateUIatCurrentScale, this);
     toolbar.aboutChosen.Connect (*this, [this] { aboutBox.show (this); });
     addAndMakeVisible (toolbar);
     setOpaque (true);
-}
-
-void PluginWrapperEditorWithToolbar::CreateUIatCurrentScale (float scale)
-{
-    StoreSetting (*settings.getUserSettings(), scaleKey, scale);
 }
 
 void PluginWrapperEditorWithToolbar::ShowView (juce::Viewport& newView, int contentWidth, int contentHeight)
@@ -91,8 +88,6 @@ void PluginWrapperScriptedUIEditor::CreateUIatCurrentScale (float scale)
 {
     constexpr int widthWithoutTabs = 400;
 
-    PluginWrapperEditorWithToolbar::CreateUIatCurrentScale (scale);
-
     // The old page goes only when the new one stands, so that the elements and what they hold live through the change.
     page = std::make_unique<GuiScriptablePage> (PageDescription::WithScale (description, scale * pageScale), model,
                                                 PageDescription::everyTab, nullptr);
@@ -121,8 +116,6 @@ PluginWrapperWrappedNativeEditor::PluginWrapperWrappedNativeEditor (PluginWrappe
 
 void PluginWrapperWrappedNativeEditor::CreateUIatCurrentScale (float scale)
 {
-    PluginWrapperEditorWithToolbar::CreateUIatCurrentScale (scale);
-
     if (auto* resizable = dynamic_cast<ResizableNativeEditor*> (nativeEditor.get());
         resizable != nullptr && followsScale)
         resizable->SetScale (scale);

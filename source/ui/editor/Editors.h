@@ -22,8 +22,8 @@ public:
     PluginWrapperEditorToolbar toolbar;
 
 protected:
-    /** Called for every new scale, and by a subclass when it is constructed. This version stores the scale. */
-    virtual void CreateUIatCurrentScale (float scale);
+    /** Called for every new scale, and by a subclass when it is constructed. */
+    virtual void CreateUIatCurrentScale (float scale) = 0;
 
     /** Puts the view under the toolbar, with room for content of that size as far as the screen allows. */
     void ShowView (juce::Viewport&, int contentWidth, int contentHeight);

@@ -193,6 +193,17 @@ TEST_F (Editors, TheScaleIsChosenInTheMenuAndKept)
     }
 }
 
+TEST_F (Editors, OpeningOneKeepsTheScaleThatAnotherHostHasStored)
+{
+    auto& values = *one.settings->getUserSettings();
+    one.Open().toolbar.scale.Set (0.5f);
+    juce::PropertiesFile another (values.getFile(), {});
+    StoreSetting (another, "GUI Scale", 2);
+
+    one.Open();
+    EXPECT_EQ (juce::PropertiesFile (values.getFile(), {}).getDoubleValue ("GUI Scale"), 2);
+}
+
 TEST_F (Editors, APageTallerThanTheScreenScrollsBesideItsBar)
 {
     Instance tall (content.Load (MakePage ("0 0 500 9000")));
