@@ -517,7 +517,7 @@ TEST (Notes, StartAnewAtOnceHoweverMuchTheirDelaysHold)
             InstrumentRig::Samples first;
             auto fastest = std::numeric_limits<std::clock_t>::max();
 
-            for (int chord = 0; chord < 5; ++chord)
+            for (int chord = 0; chord < 9; ++chord)
             {
                 for (int key = c; key < c + 8; ++key)
                     rig.press (key);
