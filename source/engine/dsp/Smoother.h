@@ -12,17 +12,20 @@ struct Smoother
 {
     class Block;
 
-    float coefficient = 0, current = 0, target = 0;
+    float coefficient = 0, target = 0;
+    float rest = 0;                // the way to go, kept by itself: next to a long delay, its end would be rounded away
     int length = 0, remaining = 0; // frames
     bool settled = true;           // found out at the end of a block, so that a loop need not ask in each frame
 
-    void setTime (float ms, float rate)
+    /** It leaps over the last 0.2 % of the way. After three times the time nothing is left to leap over, as a delay
+        needs it. */
+    void setTime (float ms, float rate, float times = 1)
     {
         constexpr float longest = 1 << 30;
 
         float const frames = ms * 0.001f * rate;
         coefficient = ms > 0 ? std::exp (-6.2831855f / frames) : 0;
-        length = ms > 0 ? (int) std::min (frames, longest) + 1 : 0; // by then less than 0.2 % of the way are left
+        length = ms > 0 ? (int) std::min (times * frames, longest) + 1 : 0;
     }
 
     void setTarget (float value)
@@ -30,13 +33,14 @@ struct Smoother
         if (value != target || settled)
             remaining = length;
 
+        rest += target - value;
         target = value;
-        settled = target == current;
+        endBlock();
     }
 
     void snap()
     {
-        current = target;
+        rest = 0;
         settled = true;
     }
 
@@ -48,13 +52,13 @@ struct Smoother
 
     float next() { return settled ? target : glide(); }
 
-    void endBlock() { settled = target == current; }
+    void endBlock() { settled = rest == 0; }
 
 private:
     float glide()
     {
         remaining = std::max (remaining - 1, 0);
-        return current = remaining > 0 ? target + (current - target) * coefficient : target;
+        return target + (rest = remaining > 0 ? rest * coefficient : 0);
     }
 };
 

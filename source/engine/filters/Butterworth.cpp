@@ -61,19 +61,13 @@ public:
         void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
         void handleParameterChange (int index, float) override { stale |= index >= cutoff; }
 
-        // Only the global voice starts on its target. A note's voice glides there from the note before.
-        void startAsGlobalVoice() override
-        {
-            DryWetRampVoice::startAsGlobalVoice();
-            filter.tune (kernel, values);
-            kernel.snap();
-        }
-
         void clearState() override
         {
             kernel.setSampleRate (filter.getSampleRate());
             kernel.clear();
-            stale = true;
+            filter.tune (kernel, values);
+            kernel.snap();
+            stale = false;
         }
 
         bool process (float** in, float** out, int offset, int frames) override

@@ -90,22 +90,13 @@ public:
                 gainGlide.set (2 * value - 1);
         }
 
-        // The comb begins where its modulation stands; the allpass glides there.
-        void startAsGlobalVoice() override
-        {
-            DryWetRampVoice::startAsGlobalVoice();
-
-            if (loop == Loop::comb)
-                period.snap();
-        }
-
         void clearState() override
         {
             left.clear();
             right.clear();
             lastEcho = 0;
             gainGlide.settle();
-            period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate());
+            period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate(), 3);
             period.snap();
         }
 

@@ -256,6 +256,10 @@ bool Instrument::readPatch (picojson::value const& in)
     if (! tuningLocked)
         events->tuningChanged.fire (this);
 
+    // Only global voices play by now, and only now are they linked.
+    forEachRegisteredPlugin ([] (VtoPlugin& plugin)
+                             { plugin.forEachActiveVoice ([] (VtoPlugin::VtoVoice& voice) { voice.finishStart(); }); });
+
     finishPatch();
     midiPlayers.repeatPedals (*this);
     return accepted;

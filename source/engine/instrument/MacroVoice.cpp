@@ -77,8 +77,7 @@ void MacroVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
     connectGlobalModulators (modulators);
     connectGlobalModulators (instrumentModulators);
 
-    forEachChild ([] (VtoVoice& child) { child.applyModulation(); });
-    startAsGlobalVoice();
+    finishStart();
 }
 
 template <class Kind, class Voice>
@@ -236,9 +235,11 @@ void MacroVoice::resetFade()
     VtoVoice::resetFade();
 }
 
-void MacroVoice::startAsGlobalVoice()
+// One after the other: what a modulator gives may hang on those before it.
+void MacroVoice::finishStart()
 {
-    forEachChild ([] (VtoVoice& child) { child.startAsGlobalVoice(); });
+    VtoVoice::finishStart();
+    forEachChild ([] (VtoVoice& child) { child.finishStart(); });
 }
 
 void MacroVoice::clearState()

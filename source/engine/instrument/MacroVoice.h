@@ -44,7 +44,7 @@ public:
     void detachFromParent() override;
     void childDetached (Ostrak::IVoice* child) override;
     void resetFade() override;
-    void startAsGlobalVoice() override;
+    void finishStart() override;
     void controlTick() override;
     void removeAllLinks() override;
     void applyModulation() override;

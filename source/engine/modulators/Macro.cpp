@@ -95,10 +95,9 @@ public:
         {
             outputs = {};
             VoiceOf::start();
-            settle();
         }
 
-        void settingsApplied() override { settle(); }
+        void settingsApplied() override { clearState(); }
 
         void handleParameterChange (int index, float value) override
         {
@@ -139,7 +138,7 @@ public:
                 outputs[k] = value;
         }
 
-        void settle()
+        void clearState() override
         {
             for (int k = 0; k < numKnobs; ++k)
                 glides[k].snap (outputs[k] = glides[k].target);

@@ -148,8 +148,9 @@ public:
         {
             wave = {};
             OscVoice::start();
-            wave.takeEdge();
         }
+
+        void clearState() override { wave.takeEdge(); }
 
         void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override
         {

@@ -132,13 +132,6 @@ public:
             resonanceGlide.setTarget (value);
     }
 
-    /** Begins where its modulation stands, without a glide. */
-    void startAsGlobalVoice() override
-    {
-        VtoVoice::startAsGlobalVoice();
-        clearState();
-    }
-
     void clearState() override
     {
         cutoffGlide.setTime (cutoffMs, plugin->getSampleRate());

@@ -226,14 +226,27 @@ void VtoOsc::OscVoice::start()
 {
     tuned = {}; // the scale may be another by now
     glide = {}; // the note before may have ended halfway
+    silentTicks = 0;
     VtoVoice::start();
 }
 
 // The first frame has the gains that the note's own modulators ask for.
-void VtoOsc::OscVoice::startAsGlobalVoice()
+void VtoOsc::OscVoice::finishStart()
 {
-    VtoVoice::startAsGlobalVoice();
+    VtoVoice::finishStart();
     outputGains().start (gains.target, 0);
+}
+
+// Back from a bypass it has the level of now, not the one that it had then.
+void VtoOsc::OscVoice::bypassChanged (bool complete)
+{
+    VtoVoice::bypassChanged (complete);
+
+    if (! complete)
+    {
+        clearState();
+        outputGains().start (gains.target, 0);
+    }
 }
 
 void VtoOsc::OscVoice::programStateApplied()

@@ -97,16 +97,15 @@ public:
     /** The same for the frames of a piece: they glide there from where they last stood. */
     LinearRampOf<Stereo>& outputGains();
 
-    bool shouldSkipRendering()
-    {
-        return osc.bypassed || (osc.oscSettings.skipRenderingIfZeroLevel && paramValue (level) == 0);
-    }
+    /** The first control period without level still fades it out. */
+    bool shouldSkipRendering() { return osc.bypassed || silentTicks > 1; }
 
     void updatePitchRatio();
     void updateShiftRatio();
 
     void start() override;
-    void startAsGlobalVoice() override;
+    void finishStart() override;
+    void bypassChanged (bool complete) override;
     void programStateApplied() override;
     void controlTick() override;
     void handleParameterChange (int index, float value) override;
@@ -135,6 +134,7 @@ private:
     LinearRampOf<Stereo> gains;
     float pitchSemitones = 0; // "Pitch", kept since a vibrato moves "Tune" at every tick
     int glideTicks = 0;       // the whole length of the present glide
+    int silentTicks = 0;      // since the level went to 0, where that ends the rendering
 
     // Gains and, under vibrato, the frequency are asked for at every tick. Pan law and scale are consulted only when
     // the position or the note has moved.
@@ -178,6 +178,7 @@ inline LinearRampOf<Stereo>& VtoOsc::OscVoice::outputGains()
 inline void VtoOsc::OscVoice::controlTick()
 {
     VtoVoice::controlTick();
+    silentTicks = osc.oscSettings.skipRenderingIfZeroLevel && values[level] == 0 ? silentTicks + 1 : 0;
 
     if (glide.remaining > 0)
     {

@@ -286,7 +286,8 @@ private:
 
     It has its own copy of the parameters: paramValue (i) includes modulation, the plug-in's getParameter (i) does not.
     It has a value for every row that the plug-in had when it was made, so a base may read its own from values.
-    Starting it announces every parameter to handleParameterChange, in order, and ends in clearState.
+    Starting it announces every parameter to handleParameterChange, in order, then those that are modulated once more,
+    and ends in clearState.
 */
 class VtoPlugin::VtoVoice : public Ostrak::IVoiceWithFadeout, public Ostrak::ModulationTarget
 {
@@ -323,7 +324,11 @@ public:
     virtual void settingsApplied() {}
     virtual void programStateApplied() { clearState(); }
     virtual void setSampleRate (float rate);
-    virtual void startAsGlobalVoice();
+
+    /** The last step of every start, once the links are tied. What the start has settled on the bare knobs settles
+        where their modulation stands, so a type needs no more than its clearState. */
+    virtual void finishStart();
+
     virtual void bypassChanged (bool complete);
     virtual void tempoChanged (float /*bpm*/) {} // at every tick while synced, changed or not
     virtual void tempoSyncChanged (bool /*on*/) {}

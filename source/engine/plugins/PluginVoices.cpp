@@ -70,7 +70,7 @@ void VtoPlugin::startGlobalVoice()
 
     if (auto manager = voices.read(); manager && manager->getNumActiveVoices() == 0)
         if (auto* voice = manager->noteOn (noKey, fullVelocity, 0, nullptr))
-            static_cast<VtoVoice*> (voice)->startAsGlobalVoice();
+            static_cast<VtoVoice*> (voice)->finishStart();
 }
 
 Ostrak::IVoice* VtoPlugin::startVoice (uint8_t key, int8_t velocity, uint8_t channel, Ostrak::IVoice* parent)
@@ -225,10 +225,15 @@ void VtoPlugin::VtoVoice::announceParameters()
         handleParameterChange ((int) i, values[i]);
 }
 
-void VtoPlugin::VtoVoice::startAsGlobalVoice()
+void VtoPlugin::VtoVoice::finishStart()
 {
-    if (parent == nullptr)
-        applyModulation();
+    VtoVoice::applyModulation();
+
+    if ((modulated[0] | modulated[1]) != 0)
+        clearState();
+
+    if (feedbackVoice != nullptr)
+        feedbackVoice->finishStart();
 }
 
 void VtoPlugin::VtoVoice::addLink (Ostrak::ModulationLink* link)

@@ -45,13 +45,15 @@ struct HostContext
         return true;
     }
 
-    /** Of the frames to come, those that the next process call may take. A period ends early where a bar begins. */
-    int beginCall (int frames)
+    /** Of the frames to come, those that the next process call may take. A period ends early where a bar begins, and in
+        any case where the owner's values change next. */
+    int beginCall (int frames, int framesToTick = 0)
     {
         if (framesToControl == 0)
         {
+            const int longest = framesToTick > 0 ? framesToTick : blockSize;
             const double toBar = std::ceil ((beatsPerBar - getBeatsIntoBar()) * samplesPerBeat - frameTolerance);
-            framesToControl = controlPeriod = hasBars && toBar < blockSize ? std::max (int (toBar), 1) : blockSize;
+            framesToControl = controlPeriod = hasBars && toBar < longest ? std::max (int (toBar), 1) : longest;
             periodPosition = songPosition;
         }
 

@@ -273,8 +273,7 @@ public:
             DryWetVoice::clearState();
             loop.clear();
             follower.state = Quad {};
-            reach.setTime (depthGlideMs, plugin->getSampleRate());
-            reach.length *= 2; // even the last small step of a delay would be heard
+            reach.setTime (depthGlideMs, plugin->getSampleRate(), 3);
             reach.snap (paramValue (depth));
         }
 

@@ -229,6 +229,16 @@ public:
             requested = Motion::stopping;
     }
 
+    // What a note's modulation switches on acts on the fresh tape.
+    void finishStart() override
+    {
+        DryWetRampVoice::finishStart();
+
+        for (int index : { active, rewind, fastForward })
+            if (isModulated (index))
+                handleParameterChange (index, paramValue (index));
+    }
+
     /** For a stop that nobody hears. */
     void finishStop()
     {

@@ -134,9 +134,9 @@ public:
             right.clear();
             notch = {};
             update();
-            depthGlide.setTime (glideMs, effect.getSampleRate());
+            depthGlide.setTime (glideMs, effect.getSampleRate(), 3);
             depthGlide.snap (0);
-            halfRange.setTime (glideMs, effect.getSampleRate());
+            halfRange.setTime (glideMs, effect.getSampleRate(), 3);
             halfRange.snap();
             crossGain.settle();
         }
@@ -146,10 +146,6 @@ public:
             int position = 0;
 
             depthGlide.setTarget (paramValue (depth) / 2);
-
-            // Neither arrives: even the last small step of a delay would be heard.
-            for (auto* glide : { &depthGlide, &halfRange })
-                glide->remaining = glide->length;
 
             Smoother::Block range (halfRange);
 

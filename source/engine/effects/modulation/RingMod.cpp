@@ -78,12 +78,6 @@ public:
                 width.set (value);
         }
 
-        void startAsGlobalVoice() override
-        {
-            TunedVoice::startAsGlobalVoice();
-            hasPitch = false;
-        }
-
         void clearState() override
         {
             Smoother glide;
@@ -91,6 +85,7 @@ public:
             carrier.smoothing = glide.coefficient;
             width.settle();
             oversampler = {};
+            hasPitch = false;
         }
 
         bool process (float** in, float** out, int offset, int frames) override

@@ -121,13 +121,6 @@ public:
                 morphGlide.setTarget (value);
         }
 
-        /** Begins where its modulation stands, without a glide. */
-        void startAsGlobalVoice() override
-        {
-            DryWetVoice::startAsGlobalVoice();
-            clearState();
-        }
-
         void clearState() override
         {
             DryWetVoice::clearState();

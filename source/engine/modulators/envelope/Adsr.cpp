@@ -120,9 +120,9 @@ public:
         }
 
         // Only now have the links to its times and levels been applied.
-        void startAsGlobalVoice() override
+        void finishStart() override
         {
-            VoiceOf::startAsGlobalVoice();
+            VoiceOf::finishStart();
 
             if (! isGlobal())
                 envelope.trigger();

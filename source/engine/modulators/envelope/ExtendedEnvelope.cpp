@@ -145,9 +145,9 @@ public:
             TempoVoiceOf::start();
         }
 
-        void startAsGlobalVoice() override
+        void finishStart() override
         {
-            TempoVoiceOf::startAsGlobalVoice();
+            TempoVoiceOf::finishStart();
 
             if (modulator.processingLevel == 0)
                 trigger();

@@ -78,11 +78,7 @@ public:
     {
         using TempoVoiceOf::TempoVoiceOf;
 
-        void start() override
-        {
-            TempoVoiceOf::start();
-            updateOutput();
-        }
+        void clearState() override { updateOutput(); }
 
         void noteOn (uint8_t noteChannel, uint8_t noteKey, uint8_t noteVelocity) override
         {

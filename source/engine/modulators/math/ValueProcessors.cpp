@@ -111,9 +111,8 @@ struct Differentiator : ProcessorVoice
 {
     using ProcessorVoice::ProcessorVoice;
 
-    void start() override
+    void clearState() override
     {
-        ProcessorVoice::start();
         previous = input (0);
         trend = delta = 0;
     }
@@ -150,11 +149,7 @@ struct SampleAndHold : ProcessorVoice
 {
     using ProcessorVoice::ProcessorVoice;
 
-    void start() override
-    {
-        ProcessorVoice::start();
-        result = input (0);
-    }
+    void clearState() override { result = input (0); }
 
     void handleParameterChange (int index, float value) override
     {

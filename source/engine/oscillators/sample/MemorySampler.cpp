@@ -369,9 +369,9 @@ public:
         goToPlayStart();
     }
 
-    void startAsGlobalVoice() override
+    void finishStart() override
     {
-        OscVoice::startAsGlobalVoice();
+        OscVoice::finishStart();
         goToPlayStart();
     }
 

@@ -207,7 +207,7 @@ public:
                 frequency.snap();
             }
 
-            string.tune (frequency.settled ? frequency.target : frequency.current, starts ? 0 : owner.getControlRate());
+            string.tune (frequency.target + frequency.rest, starts ? 0 : owner.getControlRate());
 
             float const gain = outputGain / string.feedback;
             auto const play = [&] (auto nextHalfPeriod)

@@ -243,24 +243,17 @@ public:
         controls.rightLevels.setTime (owner.settings.levelsDezipTimeMillis, rate);
         controls.phaseOffsets.setTime (owner.settings.phaseDezipTimeMillis, rate);
 
+        levelsChanged = phasesChanged = true; // the gain boost may be another
+        setTargets();
+
         for (auto* dezipper : { &controls.leftLevels, &controls.rightLevels, &controls.phaseOffsets })
             dezipper->snap();
-
-        for (auto* binding : { &sounding, &incoming })
-            binding->player.glideCoefficient = std::exp (-2 * pi / (pitchGlideSeconds * rate));
-
-        levelsChanged = true; // the gain boost may be another
-        levelRamp = 0;
-    }
-
-    void startAsGlobalVoice() override
-    {
-        OscVoice::startAsGlobalVoice();
 
         if (std::exchange (crossfadeRemaining, 0) > 0)
             std::swap (sounding, incoming);
 
-        clearState();
+        for (auto* binding : { &sounding, &incoming })
+            binding->player.glideCoefficient = std::exp (-2 * pi / (pitchGlideSeconds * rate));
     }
 
     void handleParameterChange (int index, float value) override
