@@ -153,7 +153,7 @@ Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t
         forgetHeldNote (note);
         heldNotes.push_back (note);
 
-        if (current != nullptr && current->held)
+        if (current != nullptr && current->held && ! current->isFadingOut())
         {
             moveLine (note, false);
             return current;

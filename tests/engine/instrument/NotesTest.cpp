@@ -149,6 +149,39 @@ TEST (Notes, ALegatoLineOverTwoChannelsEndsThoughItsModeChanges)
     }
 }
 
+TEST (Notes, ALegatoLineBeginsAnewWhileItsVoiceIsOnItsWayOut)
+{
+    std::string const settings = R"("polyphony":1,"trueLegato":true,"exclusiveZone":1)",
+                      steals = settings + R"(,"stealRepeatedVoices":true)";
+
+    for (std::string const player : { "", "@MidiChord", "@MidiNoteDelay" })
+    {
+        InstrumentRig rig;
+        std::string const players = player.empty() ? "" : R"(,"midiPlayers":[)" + stateOf (player, "P") + "]";
+        rig.load (R"("layers":[)" + sineLayer ("L", steals, players) + "]");
+        rig.press (c);
+        rig.render (rig.rate / 50);
+        rig.press (c);
+        rig.render (rig.rate / 2);
+        EXPECT_THAT (rig.heardKeys(), ElementsAre (c)) << player;
+        rig.release (c);
+        rig.render (rig.rate / 2);
+        EXPECT_THAT (rig.heardKeys(), IsEmpty()) << player;
+    }
+
+    InstrumentRig rig;
+    rig.load (R"("layers":[)" + sineLayer ("L", settings) + "," + sineLayer ("Choking", settings) + "]");
+
+    for (auto const& [layer, key] : { std::pair ("L", c), { "Choking", d }, { "L", e } })
+    {
+        uint8_t bytes[] { 0x90, (uint8_t) key, 100, 0 };
+        rig.find (layer)->processMidiEvent (bytes);
+        rig.render (tick / 2);
+    }
+
+    EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+}
+
 TEST (Notes, AChordAtThePolyphonyLimitFollowsAnotherWhole)
 {
     for (std::string const description : { "{}", R"({"maxPolyphony":4,"voiceManagerPolyphonyScaling":1})" })
