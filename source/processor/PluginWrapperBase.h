@@ -46,7 +46,7 @@ public:
     ThreadQueues& GetQueues() { return queues; }
 
 private:
-    void FinishEdits() override { audioThread.DeliverWaitingItems(); }
+    void FinishEdits() override { wrapper.DeliverWaitingWrites(); }
     T& WithHostParameters();
     juce::String GetSettingOr (const char* key, const char* valueOfTheBuild) const;
 

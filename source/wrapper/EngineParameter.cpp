@@ -1,16 +1,16 @@
 #include "wrapper/EngineParameter.h"
 
-#include "wrapper/PluginInterfaces.h"
 #include "wrapper/threading/MessageThread.h"
 
-EngineParameter::EngineParameter (Vto::PluginInterface& owner, int engineIndex)
-    : engine (owner), index (engineIndex), announcedValue (EngineParameter::getValue())
+EngineParameter::EngineParameter (Vto::PluginInterface& owner, std::recursive_mutex& mutex, int engineIndex)
+    : engine (owner), engineMutex (mutex), index (engineIndex), announcedValue (EngineParameter::getValue())
 {
     ReadDescription();
 }
 
 void EngineParameter::ReadDescription()
 {
+    const std::lock_guard engineLock (engineMutex);
     defaultValue = LimitParameterValue (engine.getParameterDefault (index));
     steps = engine.getParameterNumSteps (index);
     automatable = engine.canParameterBeAutomated (index);
@@ -29,19 +29,18 @@ void EngineParameter::Refresh()
         Announce (value);
 }
 
+void EngineParameter::TakeAsAnnounced()
+{
+    ReadDescription();
+    waitingValue = nothingWaits;
+    announcedValue = getValue();
+}
+
 void EngineParameter::Announce (float value)
 {
     value = LimitParameterValue (value);
     announcedValue = value;
     sendValueChangedMessageToListeners (value);
-}
-
-void EngineParameter::AnnounceFromEngine (float value)
-{
-    if (IsOnMessageThread())
-        Announce (value);
-    else
-        waitingValue = LimitParameterValue (value);
 }
 
 void EngineParameter::AnnounceWaiting()
@@ -54,6 +53,10 @@ float EngineParameter::getValue() const { return LimitParameterValue (engine.get
 
 void EngineParameter::setValue (float value)
 {
+    // The engine believes its UI thread to know when plug-ins come and go. While another thread loads a state, it must
+    // not be caught in the middle of a write.
+    const auto lock = IsOnMessageThread() ? std::unique_lock (engineMutex) : std::unique_lock<std::recursive_mutex>();
+
     value = LimitParameterValue (value);
     announcedValue = value; // whoever sets it is the host or tells it
     engine.setParameter (index, value);
@@ -72,14 +75,13 @@ int EngineParameter::getNumSteps() const
 
 juce::String EngineParameter::getText (float value, int maximumLength) const
 {
-    juce::String text;
-    CallOnMessageThread ([&] { text = FromEngineText (engine.getParameterText (index, LimitParameterValue (value))); });
+    const std::lock_guard lock (engineMutex);
+    const auto text = FromEngineText (engine.getParameterText (index, LimitParameterValue (value)));
     return maximumLength > 0 ? text.substring (0, maximumLength) : text;
 }
 
 float EngineParameter::getValueForText (const juce::String& text) const
 {
-    float value = 0.0f;
-    CallOnMessageThread ([&] { value = engine.getParameterValueFromText (index, text.toStdString()); });
-    return LimitParameterValue (value);
+    const std::lock_guard lock (engineMutex);
+    return LimitParameterValue (engine.getParameterValueFromText (index, text.toStdString()));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/shell/PluginInterface.h"
+#include "wrapper/PluginInterfaces.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -8,20 +9,22 @@
 #include <mutex>
 
 // One parameter of the engine as the host sees it. The value goes straight to the engine, from any thread. What
-// describes the parameter may be asked of the engine on the message thread only, so a copy answers the host.
+// describes the parameter the engine tells one thread at a time, so a copy answers the host.
 class EngineParameter : public juce::AudioPluginInstance::HostedParameter
 {
 public:
-    EngineParameter (Vto::PluginInterface&, int index);
+    // Whoever holds the mutex may ask the engine what its UI thread may.
+    EngineParameter (Vto::PluginInterface&, std::recursive_mutex& engineMutex, int index);
 
     // Message thread: renews the copy, and tells the host of a value that it has not heard yet.
     void Refresh();
 
-    void Announce (float value);
+    // Any thread: the same for a host that reads the value itself.
+    void TakeAsAnnounced();
 
     // Any thread. The framework tells its listeners under a lock that the message thread keeps while the host takes an
-    // edit, so elsewhere the news waits for `AnnounceWaiting`, which the message thread calls.
-    void AnnounceFromEngine (float value);
+    // edit, so the news waits for `AnnounceWaiting`, which the message thread calls.
+    void AnnounceFromEngine (float value) { waitingValue = LimitParameterValue (value); }
     void AnnounceWaiting();
 
     // Hosts store automation under it, so the engine's parameters must keep their order for good.
@@ -43,8 +46,10 @@ private:
     static constexpr float nothingWaits = -1;
 
     void ReadDescription();
+    void Announce (float value);
 
     Vto::PluginInterface& engine;
+    std::recursive_mutex& engineMutex;
     const int index;
 
     mutable std::mutex nameMutex;

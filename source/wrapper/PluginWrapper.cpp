@@ -46,12 +46,15 @@ private:
 
 SimplePluginWrapper::SimplePluginWrapper (juce::AudioPluginInstance& wrapped, ThreadQueues& queuesToUse)
     : ThreadEnqueuer (queuesToUse), plugin (wrapped), presets (As<AudioPluginInstanceWithPresets> (wrapped)),
-      pendingWrites (static_cast<size_t> (wrapped.getParameters().size()))
+      writes (static_cast<size_t> (wrapped.getParameters().size()))
 {
     plugin.addListener (this);
 
-    if (presets != nullptr)
-        presets->stateLoaded.Connect (pluginStateChanged, [this] { MarkAsLoaded(); });
+    if (presets == nullptr)
+        return;
+
+    presets->stateLoaded.Connect (pluginStateChanged, [this] { MarkAsLoaded(); });
+    pluginStateChanged.Connect (pluginStateChanged, [this] (bool changed) { presets->isEdited = changed; });
 }
 
 SimplePluginWrapper::~SimplePluginWrapper()
@@ -66,7 +69,7 @@ int SimplePluginWrapper::GetPluginCurrentProgram() { return presets != nullptr ?
 
 juce::String SimplePluginWrapper::GetPluginProgramName (int index)
 {
-    return presets != nullptr ? presets->getProgramName (index) : juce::String();
+    return presets != nullptr ? presets->GetPresetName (index) : juce::String();
 }
 
 void SimplePluginWrapper::SetPluginCurrentPreset (int index)
@@ -75,7 +78,6 @@ void SimplePluginWrapper::SetPluginCurrentPreset (int index)
         return;
 
     presets->SelectPreset (index);
-    MarkAsLoaded();
 
     if (plugin.wrapperType == juce::AudioProcessor::wrapperType_VST3)
         presets->UpdateHostDisplayLater();
@@ -84,7 +86,10 @@ void SimplePluginWrapper::SetPluginCurrentPreset (int index)
 void SimplePluginWrapper::SetPluginState (const juce::MemoryBlock& state)
 {
     plugin.setStateInformation (state.getData(), static_cast<int> (state.getSize()));
-    MarkAsLoaded();
+
+    if (presets == nullptr)
+        MarkAsLoaded();
+
     PostStateChange();
 }
 
@@ -156,43 +161,66 @@ bool SimplePluginWrapper::HasPluginParameterValueForText()
     return As<AudioPluginInstanceExtendedParameterTextToValue> (plugin) != nullptr;
 }
 
-std::atomic<int>* SimplePluginWrapper::FindPendingWrites (int index)
+SimplePluginWrapper::Writes* SimplePluginWrapper::FindWrites (int index)
 {
     const auto slot = static_cast<size_t> (index);
-    return slot < pendingWrites.size() ? &pendingWrites[slot] : nullptr;
+    return slot < writes.size() ? &writes[slot] : nullptr;
 }
 
 void SimplePluginWrapper::SetPluginParameterWrite (int index, float value)
 {
-    auto* pending = FindPendingWrites (index);
+    auto* ofParameter = FindWrites (index);
 
-    if (pending == nullptr)
+    if (ofParameter == nullptr)
         return;
 
     value = LimitParameterValue (value);
-    ++*pending;
+    ++ofParameter->numUnderWay;
     Notify (&PluginWrapperListener::OnPluginParameterWritten, this, index, value, value);
     Find (index)->setValueNotifyingHost (value);
-    --*pending;
+    --ofParameter->numUnderWay;
 }
 
 void SimplePluginWrapper::SetPluginParameterWriteFromAudio (int index, float value)
 {
-    auto* pending = FindPendingWrites (index);
+    auto* ofParameter = FindWrites (index);
 
-    if (pending == nullptr)
+    if (ofParameter == nullptr)
         return;
 
-    const auto write = [this, index, value, pending]
+    const auto write = [this, index, ofParameter]
     {
-        SetPluginParameterWrite (index, value);
-        --*pending;
+        if (auto latest = ofParameter->waitingValue.load(); latest != Writes::nothingWaits)
+        {
+            SetPluginParameterWrite (index, latest);
+            ofParameter->waitingValue.compare_exchange_strong (latest, Writes::nothingWaits);
+        }
+
+        --ofParameter->numUnderWay;
     };
 
-    ++*pending;
+    ++ofParameter->numUnderWay;
+    ofParameter->waitingValue = LimitParameterValue (value);
 
     if (! PostToMessageThread (write))
-        --*pending;
+    {
+        ofParameter->waitingValue = Writes::nothingWaits;
+        --ofParameter->numUnderWay;
+    }
+}
+
+void SimplePluginWrapper::DeliverWaitingWrites()
+{
+    queues.DeliverAudioItems();
+
+    for (size_t i = 0; i < writes.size(); ++i)
+        if (const auto value = writes[i].waitingValue.load(); value != Writes::nothingWaits)
+        {
+            Find (static_cast<int> (i))->setValue (value);
+
+            if (presets != nullptr)
+                presets->isEdited = true;
+        }
 }
 
 void SimplePluginWrapper::BeginPluginParameterChange (int index)
@@ -230,10 +258,11 @@ void SimplePluginWrapper::ReportParameterChange (int index, float value)
     Report (
         [this, index, value, isEdit]
         {
-            const auto* pending = FindPendingWrites (index);
-            const auto callback = pending != nullptr && *pending > 0 ? &PluginWrapperListener::OnPluginParameterWritten
-                                                                     : &PluginWrapperListener::OnPluginParameterChanged;
-            Notify (callback, this, index, value, value);
+            const auto* ofParameter = FindWrites (index);
+            const auto isWrite = ofParameter != nullptr && ofParameter->numUnderWay > 0;
+            Notify (isWrite ? &PluginWrapperListener::OnPluginParameterWritten
+                            : &PluginWrapperListener::OnPluginParameterChanged,
+                    this, index, value, value);
 
             if (isEdit)
                 MarkAsEdited();
@@ -265,6 +294,9 @@ void SimplePluginWrapper::MarkAsEdited()
             pluginStateChanged.Set (true);
     };
 
+    if (presets != nullptr)
+        presets->isEdited = true;
+
     if (IsOnMessageThread())
         pluginStateChanged.Set (true);
     else if (! editIsPosted.exchange (true) && ! PostToMessageThread (markUnlessLoadedSince))
@@ -274,7 +306,11 @@ void SimplePluginWrapper::MarkAsEdited()
 void SimplePluginWrapper::MarkAsLoaded()
 {
     editIsPosted = false;
-    pluginStateChanged.Set (false);
+
+    for (auto& ofParameter : writes)
+        ofParameter.waitingValue = Writes::nothingWaits;
+
+    pluginStateChanged.Set (presets != nullptr && presets->isEdited);
 }
 
 void SimplePluginWrapper::PostStateChange()

@@ -138,8 +138,21 @@ public:
     // Tells the listeners of a value that the plug-in has already. Never waits.
     void ReportParameterChange (int index, float value);
 
+    // Any thread: the plug-in gets the writes that wait for the message thread, which will still tell everybody. A
+    // state that is loaded before it does takes them back.
+    void DeliverWaitingWrites();
+
 private:
     class Gesture;
+
+    // What is on its way to one parameter.
+    struct Writes
+    {
+        static constexpr float nothingWaits = -1;
+
+        std::atomic<int> numUnderWay { 0 };
+        std::atomic<float> waitingValue { nothingWaits };
+    };
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override
     {
@@ -150,7 +163,7 @@ private:
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
 
     juce::AudioProcessorParameter* Find (int index) const { return plugin.getParameters()[index]; }
-    std::atomic<int>* FindPendingWrites (int index);
+    Writes* FindWrites (int index);
     void Report (QueueItem tellListeners);
     void MarkAsEdited();
     void MarkAsLoaded();
@@ -158,7 +171,7 @@ private:
 
     juce::AudioPluginInstance& plugin;
     AudioPluginInstanceWithPresets* const presets; // null for a plug-in without them
-    std::vector<std::atomic<int>> pendingWrites;
+    std::vector<Writes> writes;
     std::map<int, std::unique_ptr<Gesture>> gestures;
     std::atomic<bool> editIsPosted { false };
     std::atomic<bool> stateChangeIsPosted { false };

@@ -3,7 +3,6 @@
 #include "wrapper/Complaint.h"
 #include "wrapper/ReplaceFile.h"
 #include "wrapper/StateBlock.h"
-#include "wrapper/threading/MessageThread.h"
 
 namespace
 {
@@ -53,9 +52,10 @@ void AddPresets (std::vector<Preset>& list, const juce::File& folder, Location l
 
 AudioPluginInstanceWithPresets::AudioPluginInstanceWithPresets (const juce::PluginDescription& plugin,
                                                                 const BusesProperties& buses, PresetLister lister)
-    : AudioPluginInstance (buses), description (plugin), listPresets (std::move (lister))
+    : AudioPluginInstance (buses), description (plugin), listPresets (std::move (lister)), presets (ListPresets()),
+      programs (presets)
 {
-    RefreshPresetList();
+    SetCurrentPresetName ({});
 }
 
 const Preset& AudioPluginInstanceWithPresets::At (int index) const
@@ -73,14 +73,36 @@ std::optional<int> AudioPluginInstanceWithPresets::FindPreset (const juce::Strin
     return {};
 }
 
+std::optional<int> AudioPluginInstanceWithPresets::FindFile (const Presets& list, const juce::File& file)
+{
+    const auto isOfFile = [&] (const Preset& preset) { return preset.file == file; };
+    const auto found = std::find_if (list.begin(), list.end(), isOfFile);
+    return found != list.end() ? std::optional (static_cast<int> (found - list.begin())) : std::nullopt;
+}
+
+juce::String AudioPluginInstanceWithPresets::GetCurrentPresetName() const
+{
+    const std::lock_guard lock (stateMutex);
+    return currentPresetName;
+}
+
+juce::String AudioPluginInstanceWithPresets::GetPresetName (int index) const
+{
+    const auto name = index == currentPreset ? GetCurrentPresetName() : juce::String();
+    return name.isNotEmpty() ? name : At (index).name;
+}
+
 juce::String AudioPluginInstanceWithPresets::GetPresetShortName (int index) const
 {
     return NameFields (At (index).name).shortName;
 }
 
-std::vector<Preset> AudioPluginInstanceWithPresets::ListPresetFiles() const
+std::vector<Preset> AudioPluginInstanceWithPresets::ListPresets() const
 {
-    std::vector<Preset> list;
+    if (listPresets)
+        return listPresets (locations);
+
+    Presets list;
     AddPresets (list, locations.GetContentChild (description, "Presets"), Location::Factory, "Factory");
 
     const auto expansions = locations.GetContentChild (description, "Expansions");
@@ -97,21 +119,26 @@ std::vector<Preset> AudioPluginInstanceWithPresets::ListPresetFiles() const
 
 void AudioPluginInstanceWithPresets::RefreshPresetList (const juce::String& name)
 {
-    const auto currentFile = At (currentPreset).file;
-    presets = listPresets ? listPresets (locations) : ListPresetFiles();
-
-    const auto isCurrent = [&] (const Preset& preset) { return preset.file == currentFile; };
-    const auto found = std::find_if (presets.begin(), presets.end(), isCurrent);
-    currentPreset = found != presets.end() ? static_cast<int> (found - presets.begin()) : 0;
+    auto list = ListPresets();
+    const std::lock_guard lock (stateMutex);
+    currentPreset = FindFile (list, At (currentPreset).file).value_or (0);
+    presets = std::move (list);
     SetCurrentPresetName (FindPreset (name) ? name : currentPresetName);
+}
+
+void AudioPluginInstanceWithPresets::SetCurrentPreset (int index)
+{
+    currentPreset = index;
+    currentProgram = FindFile (programs, At (index).file).value_or (static_cast<int> (programs.size()));
 }
 
 void AudioPluginInstanceWithPresets::SetCurrentPresetName (const juce::String& name)
 {
+    const std::lock_guard lock (stateMutex);
     currentPresetName = name;
 
-    if (At (currentPreset).name != name)
-        currentPreset = FindPreset (name).value_or (GetCurrentPreset());
+    if (const auto named = FindPreset (name); named && At (currentPreset).name != name)
+        SetCurrentPreset (*named);
 }
 
 void AudioPluginInstanceWithPresets::SelectPreset (int index)
@@ -119,24 +146,28 @@ void AudioPluginInstanceWithPresets::SelectPreset (int index)
     if (! juce::isPositiveAndBelow (index, GetNumPresets()))
         return;
 
-    ApplyPreset (index);
+    ApplyPreset (At (index));
     AnnounceState();
 }
 
-void AudioPluginInstanceWithPresets::ApplyPreset (int index)
+void AudioPluginInstanceWithPresets::ApplyPreset (const Preset& preset)
 {
-    const auto preset = At (index);
+    const std::lock_guard lock (stateMutex);
     lastLoadResult = ApplyPresetFile (preset.file);
-    currentPreset = index;
+    SetCurrentPreset (FindFile (presets, preset.file).value_or (currentPreset));
     currentPresetName = preset.name;
 }
 
 int AudioPluginInstanceWithPresets::RestoreState (const void* data, size_t size)
 {
-    const auto result = ApplyState ({ static_cast<const char*> (data), size }, "The saved state");
+    const auto result = ApplyState ({ static_cast<const char*> (data), size }, "The saved state", false);
 
+    // A display update may restart the component, for which a host takes a lock that it holds during its own calls.
     if (result == PresetLoadResult::valid)
-        AnnounceState();
+    {
+        TakeParameterValuesAsAnnounced();
+        UpdateHostDisplayLater();
+    }
 
     return result;
 }
@@ -151,8 +182,9 @@ int AudioPluginInstanceWithPresets::LoadPresetFile (const juce::File& file)
     return result;
 }
 
-int AudioPluginInstanceWithPresets::ApplyState (std::string_view bytes, const juce::String& origin)
+int AudioPluginInstanceWithPresets::ApplyState (std::string_view bytes, const juce::String& origin, bool isPreset)
 {
+    const std::lock_guard lock (stateMutex);
     FinishEdits();
 
     StateBlock block;
@@ -169,11 +201,12 @@ int AudioPluginInstanceWithPresets::ApplyState (std::string_view bytes, const ju
 
     RestoreChunk (block.chunk.data(), block.chunk.size());
     ++loadCount;
+    isEdited = block.isEdited && ! isPreset;
     stateLoaded.Emit();
 
     // The stored index tells presets of one name apart, and stands in for a name that is not in the list.
     if (juce::isPositiveAndBelow (block.presetIndex, GetNumPresets()))
-        currentPreset = block.presetIndex;
+        SetCurrentPreset (block.presetIndex);
 
     SetCurrentPresetName (block.presetName);
     return PresetLoadResult::valid;
@@ -190,7 +223,8 @@ int AudioPluginInstanceWithPresets::ApplyPresetFile (const juce::File& file)
         return contents.result;
     }
 
-    const auto result = ApplyState (BytesOf (contents.state), origin);
+    const std::lock_guard lock (stateMutex);
+    const auto result = ApplyState (BytesOf (contents.state), origin, true);
 
     if (result == PresetLoadResult::valid)
         SetCurrentPresetName (contents.presetName);
@@ -202,76 +236,47 @@ int AudioPluginInstanceWithPresets::ApplyPresetFile (const juce::File& file)
 void AudioPluginInstanceWithPresets::AnnounceState()
 {
     AnnounceParameterValues();
-
-    // A display update may restart the component, for which a host takes a lock that it holds during its own calls.
-    if (hostIsWaiting)
-        UpdateHostDisplayLater();
-    else
-        updateHostDisplay();
-}
-
-void AudioPluginInstanceWithPresets::AnnounceStateLate()
-{
-    AnnounceParameterValues();
-    CallIntoHost ([this] { updateHostDisplay(); });
-}
-
-int AudioPluginInstanceWithPresets::getNumPrograms()
-{
-    if (programCount == 0)
-        CallOnMessageThread (
-            [this] { programCount = programCount > 0 ? programCount.load() : std::max (1, GetNumPresets()); });
-
-    return programCount;
+    updateHostDisplay();
 }
 
 // A host that loads a project may select the program first and restore the state right behind it. It would take values
 // that it hears of in between for the user's edits, and put them over the state with its next block.
 void AudioPluginInstanceWithPresets::setCurrentProgram (int index)
 {
-    CallOnMessageThread (
-        [&]
-        {
-            if (! juce::isPositiveAndBelow (index, GetNumPresets()))
-                return;
+    if (! juce::isPositiveAndBelow (index, static_cast<int> (programs.size())))
+        return;
 
-            ApplyPreset (index);
-            UpdateHostDisplayLater();
-        });
+    ApplyPreset (programs[static_cast<size_t> (index)]);
+    UpdateHostDisplayLater();
 }
 
 const juce::String AudioPluginInstanceWithPresets::getProgramName (int index)
 {
-    juce::String name;
-    CallOnMessageThread (
-        [&] { name = index == currentPreset && currentPresetName.isNotEmpty() ? currentPresetName : At (index).name; });
-    return name;
+    const auto name = index == currentProgram ? GetCurrentPresetName() : juce::String();
+
+    if (name.isNotEmpty() || ! juce::isPositiveAndBelow (index, static_cast<int> (programs.size())))
+        return name;
+
+    return programs[static_cast<size_t> (index)].name;
 }
 
-void AudioPluginInstanceWithPresets::getStateInformation (juce::MemoryBlock& state)
-{
-    CallOnMessageThread ([&] { state = SaveState(); });
-}
+void AudioPluginInstanceWithPresets::getStateInformation (juce::MemoryBlock& state) { state = SaveState(); }
 
 void AudioPluginInstanceWithPresets::setStateInformation (const void* data, int size)
 {
     const auto byteCount = data != nullptr && size > 0 ? static_cast<size_t> (size) : 0;
+    const std::lock_guard lock (stateMutex);
+    lastLoadResult = RestoreState (data, byteCount);
 
-    CallOnMessageThread (
-        [&]
-        {
-            const juce::ScopedValueSetter<bool> waiting (hostIsWaiting, true);
-            lastLoadResult = RestoreState (data, byteCount);
-
-            if (lastLoadResult == PresetLoadResult::valid)
-                unreadableState.reset();
-            else if (byteCount > 0)
-                unreadableState = UnreadableState { { data, byteCount }, GetParameterValues(), loadCount };
-        });
+    if (lastLoadResult == PresetLoadResult::valid)
+        unreadableState.reset();
+    else if (byteCount > 0)
+        unreadableState = UnreadableState { { data, byteCount }, GetParameterValues(), loadCount };
 }
 
 juce::MemoryBlock AudioPluginInstanceWithPresets::SaveState()
 {
+    const std::lock_guard lock (stateMutex);
     FinishEdits();
 
     if (unreadableState)
@@ -283,7 +288,7 @@ juce::MemoryBlock AudioPluginInstanceWithPresets::SaveState()
     }
 
     const auto chunk = SaveChunk();
-    return StateBlock { currentPreset, BytesOf (chunk), currentPresetName }.Write();
+    return StateBlock { currentPreset, BytesOf (chunk), currentPresetName, isEdited }.Write();
 }
 
 std::vector<float> AudioPluginInstanceWithPresets::GetParameterValues() const

@@ -7,11 +7,13 @@
 
 #include <atomic>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <string_view>
 
-// The base of every hosted plug-in: its preset list, which the host sees as programs, and its saved state.
-// The host's calls find their way to the message thread; everything else is called there.
+// The base of every hosted plug-in: its presets, its programs and its saved state. The host calls on any thread, and
+// its message thread may be waiting for that call, so no call here ever waits for the message thread. Everything that
+// is not the host's is called there.
 class AudioPluginInstanceWithPresets : public juce::AudioPluginInstance
 {
 public:
@@ -30,6 +32,7 @@ public:
 
     int GetNumPresets() const { return static_cast<int> (presets.size()); }
     int GetCurrentPreset() const { return currentPreset; }
+    juce::String GetPresetName (int index) const; // the current one's as it was loaded or saved
     juce::String GetPresetSourceName (int index) const { return At (index).sourceName; }
     juce::String GetPresetCategory (int index) const { return At (index).category; }
     juce::String GetPresetSubCategory (int index) const { return At (index).subCategory; }
@@ -43,7 +46,7 @@ public:
     // one name the current one stays. It loads nothing.
     void RefreshPresetList (const juce::String& name = {});
 
-    juce::String GetCurrentPresetName() const { return currentPresetName; }
+    juce::String GetCurrentPresetName() const;
     void SetCurrentPresetName (const juce::String&);
     int GetLastLoadResult() const { return lastLoadResult; }
     void SetLastLoadResult (int result) { lastLoadResult = result; }
@@ -56,8 +59,11 @@ public:
     void UpdateHostDisplayLater() { lateDisplayUpdate.Start (100); }
     bool WillUpdateHostDisplay() const { return lateDisplayUpdate.IsDue(); }
 
-    // A preset or a state, whether the user or the host asked for it.
+    // A preset or a state, whether the user or the host asked for it. Emitted on the thread that loads it.
     Signal<void> stateLoaded;
+
+    // Since the last preset was loaded or saved. It is a part of the saved state.
+    std::atomic<bool> isEdited { false };
 
     // True while parameters change because a state was loaded, which is not an edit.
     virtual bool IsAnnouncingState() const { return false; }
@@ -65,10 +71,10 @@ public:
     void fillInPluginDescription (juce::PluginDescription& result) const override { result = description; }
     const juce::String getName() const override { return description.name; }
 
-    // A VST3 host takes the count once, and would load its last program over a current one beyond it. So the count
-    // that the host is told never changes, and the current program stays within it.
-    int getNumPrograms() override;
-    int getCurrentProgram() override { return std::min (GetCurrentPreset(), getNumPrograms() - 1); }
+    // The programs are the presets that were there when the instance was made. A VST3 host takes their names and their
+    // count once, and would load its last program over a current one beyond it. So the current one stays within them.
+    int getNumPrograms() override { return std::max (1, static_cast<int> (programs.size())); }
+    int getCurrentProgram() override { return std::min (currentProgram.load(), getNumPrograms() - 1); }
     void setCurrentProgram (int index) override;
     const juce::String getProgramName (int index) override;
     void changeProgramName (int, const juce::String&) override {}
@@ -82,8 +88,16 @@ protected:
     virtual void RestoreChunk (const void* data, size_t size) = 0;
     virtual void AnnounceParameterValues() {}
 
-    // Called ahead of every save and every load: an edit that is still on its way belongs to the sound as it is now.
+    // Called in place of the former when the host reads the values itself, on any thread.
+    virtual void TakeParameterValuesAsAnnounced() {}
+
+    // Called ahead of every save and every load, on any thread: an edit that is still on its way belongs to the sound
+    // as it is now.
     virtual void FinishEdits() {}
+
+    // Whoever holds it may save and load, and ask the engine what the message thread asks it. Nobody holds it during a
+    // call into the host, which may wait there for a thread that waits for this.
+    mutable std::recursive_mutex stateMutex;
 
     SynthContentLocations locations;
 
@@ -97,28 +111,31 @@ private:
         int loadCount;
     };
 
+    using Presets = std::vector<Preset>;
+
     const Preset& At (int index) const;
     std::optional<int> FindPreset (const juce::String& name) const;
-    std::vector<Preset> ListPresetFiles() const;
+    static std::optional<int> FindFile (const Presets&, const juce::File&);
+    Presets ListPresets() const;
+    void SetCurrentPreset (int index);
 
-    int ApplyState (std::string_view bytes, const juce::String& origin);
+    int ApplyState (std::string_view bytes, const juce::String& origin, bool isPreset);
     int ApplyPresetFile (const juce::File&);
-    void ApplyPreset (int index);
+    void ApplyPreset (const Preset&);
     void AnnounceState();
-    void AnnounceStateLate();
     juce::MemoryBlock SaveState();
     std::vector<float> GetParameterValues() const;
     void PutUnreadableStateAside();
 
     const juce::PluginDescription description;
     const PresetLister listPresets;
-    std::vector<Preset> presets;
+    Presets presets; // changed by the message thread alone, which may therefore read it without the mutex
+    const Presets programs;
     juce::String currentPresetName;
     std::atomic<int> currentPreset { 0 };
-    std::atomic<int> programCount { 0 };
-    int lastLoadResult = PresetLoadResult::valid;
+    std::atomic<int> currentProgram { 0 }; // beyond the last when the current preset is none of them
+    std::atomic<int> lastLoadResult { PresetLoadResult::valid };
     int loadCount = 0;
     std::optional<UnreadableState> unreadableState;
-    bool hostIsWaiting = false; // for a state to load
-    LateCall lateDisplayUpdate { [this] { AnnounceStateLate(); } };
+    LateCall lateDisplayUpdate { [this] { AnnounceState(); } };
 };

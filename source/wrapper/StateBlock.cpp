@@ -5,6 +5,7 @@ namespace
 constexpr std::string_view blockTag = "ULMS", nameTag = "PRESETNAME";
 constexpr size_t integerSize = 4;
 constexpr size_t headerSize = blockTag.size() + integerSize;
+constexpr juce::uint32 editedBit = 0x80000000;
 
 bool EndsWith (std::string_view bytes, std::string_view end)
 {
@@ -20,7 +21,9 @@ juce::Result StateBlock::Read (std::string_view bytes)
     if (bytes.substr (0, blockTag.size()) != blockTag)
         return juce::Result::fail ("it belongs to another product");
 
-    presetIndex = static_cast<int> (juce::ByteOrder::littleEndianInt (bytes.data() + blockTag.size()));
+    const auto index = juce::ByteOrder::littleEndianInt (bytes.data() + blockTag.size());
+    presetIndex = static_cast<int> (index & ~editedBit);
+    isEdited = (index & editedBit) != 0;
     chunk = bytes.substr (headerSize);
     presetName = {};
 
@@ -47,7 +50,7 @@ juce::MemoryBlock StateBlock::Write() const
 {
     juce::MemoryOutputStream out;
     out.write (blockTag.data(), blockTag.size());
-    out.writeInt (presetIndex);
+    out.writeInt (static_cast<int> (static_cast<juce::uint32> (presetIndex) | (isEdited ? editedBit : 0)));
 
     if (! chunk.empty())
         out.write (chunk.data(), chunk.size());

@@ -2,7 +2,6 @@
 
 #include "wrapper/Complaint.h"
 #include "wrapper/EngineAccess.h"
-#include "wrapper/threading/MessageThread.h"
 
 #include <climits>
 
@@ -113,7 +112,7 @@ void VortoPlugin::CreateHostParameters()
 {
     for (int index = engineParameters.size(); engine != nullptr && index < engine->getNumParameters(); ++index)
     {
-        auto parameter = std::make_unique<EngineParameter> (*engine, index);
+        auto parameter = std::make_unique<EngineParameter> (*engine, stateMutex, index);
         engineParameters.add (parameter.get());
         addHostedParameter (std::move (parameter));
     }
@@ -128,21 +127,20 @@ bool VortoPlugin::isBusesLayoutSupported (const BusesLayout& layout) const
 
 void VortoPlugin::prepareToPlay (double sampleRate, int maximumBlockSize)
 {
-    CallOnMessageThread (
-        [&]
-        {
-            // A host that does not know them yet says 0.
-            const auto rate = sampleRate >= 1.0 && sampleRate <= INT_MAX ? sampleRate : preparedRate.load();
-            preparedRate = static_cast<int> (rate);
-            preparedBlockSize = maximumBlockSize > 0 ? maximumBlockSize : preparedBlockSize.load();
-            renderer.Prepare (preparedRate, preparedBlockSize);
+    const std::lock_guard lock (stateMutex);
 
-            if (engine != nullptr)
-            {
-                engine->prepare (rate, preparedBlockSize);
-                ReadEngineTraits();
-            }
-        });
+    // A host that does not know them yet says 0.
+    const auto rate = sampleRate >= 1.0 && sampleRate <= INT_MAX ? sampleRate : preparedRate.load();
+    preparedRate = static_cast<int> (rate);
+    preparedBlockSize = maximumBlockSize > 0 ? maximumBlockSize : preparedBlockSize.load();
+    renderer.Prepare (preparedRate, preparedBlockSize);
+
+    if (engine == nullptr)
+        return;
+
+    engine->idle(); // the engine takes this thread for its UI thread, and leaves nothing for later
+    engine->prepare (rate, preparedBlockSize);
+    ReadEngineTraits();
 }
 
 void VortoPlugin::Process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi, bool bypassed)
@@ -188,6 +186,7 @@ void VortoPlugin::Transport::Take (const juce::AudioPlayHead::PositionInfo& host
     set (playing, host.getIsPlaying());
     set (tempo, hostTempo > 0.0f ? hostTempo : defaultTempo);
     set (timeInSamples, static_cast<float> (host.getTimeInSamples().orFallback (0)));
+    set (hasPosition, host.getPpqPosition().hasValue());
     set (position, FiniteOrZero (host.getPpqPosition().orFallback (0.0)));
     set (barStart, FiniteOrZero (host.getPpqPositionOfLastBarStart().orFallback (0.0)));
 }
@@ -206,7 +205,10 @@ void VortoPlugin::parameterAutomated (int index, float value)
 
 void VortoPlugin::timerCallback()
 {
-    engine->idle();
+    {
+        const std::lock_guard lock (stateMutex);
+        engine->idle();
+    }
 
     for (auto* parameter : engineParameters)
         parameter->AnnounceWaiting();
@@ -216,7 +218,7 @@ void VortoPlugin::timerCallback()
     {
         AnnounceParameterValues();
         const auto details = ChangeDetails().withParameterInfoChanged (true).withProgramChanged (true);
-        CallIntoHost ([&] { updateHostDisplay (details); });
+        updateHostDisplay (details);
     }
 }
 
@@ -226,6 +228,12 @@ void VortoPlugin::AnnounceParameterValues()
 
     for (auto* parameter : engineParameters)
         parameter->Refresh();
+}
+
+void VortoPlugin::TakeParameterValuesAsAnnounced()
+{
+    for (auto* parameter : engineParameters)
+        parameter->TakeAsAnnounced();
 }
 
 juce::MemoryBlock VortoPlugin::SaveChunk()
@@ -279,11 +287,14 @@ std::optional<int> VortoPlugin::FindCurve (int index) const
 
 int VortoPlugin::GetNumInformation()
 {
+    const std::lock_guard lock (stateMutex);
     return engine != nullptr ? engine->getNumDisplayValues() + engine->getNumCurves() : 0;
 }
 
 juce::String VortoPlugin::GetInformationName (int index)
 {
+    const std::lock_guard lock (stateMutex);
+
     if (const auto curve = FindCurve (index))
         return FromEngineText (engine->getCurveName (*curve));
 
@@ -292,16 +303,19 @@ juce::String VortoPlugin::GetInformationName (int index)
 
 float VortoPlugin::GetInformationValue (int index)
 {
+    const std::lock_guard lock (stateMutex);
     return IsDisplayValue (index) ? engine->getDisplayValue (index) : 0.0f;
 }
 
 juce::String VortoPlugin::GetInformationText (int index)
 {
+    const std::lock_guard lock (stateMutex);
     return IsDisplayValue (index) ? FromEngineText (engine->getDisplayValueText (index)) : juce::String();
 }
 
 VortoPlugin::PlotData VortoPlugin::GetInformationPlotData (int index)
 {
+    const std::lock_guard lock (stateMutex);
     const auto curve = FindCurve (index);
 
     if (! curve)
@@ -311,10 +325,15 @@ VortoPlugin::PlotData VortoPlugin::GetInformationPlotData (int index)
     return { points.data(), points.size() };
 }
 
-int VortoPlugin::GetChangeCounter() { return engine != nullptr ? engine->getDisplayUpdateStamp() : 0; }
+int VortoPlugin::GetChangeCounter()
+{
+    const std::lock_guard lock (stateMutex);
+    return engine != nullptr ? engine->getDisplayUpdateStamp() : 0;
+}
 
 bool VortoPlugin::HasInformationChangedSince (int index, int counter)
 {
+    const std::lock_guard lock (stateMutex);
     return juce::isPositiveAndBelow (index, GetNumInformation()) && engine->getDisplayValueStamp (index) > counter;
 }
 

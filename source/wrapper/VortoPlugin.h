@@ -54,6 +54,7 @@ public:
     bool isPlaying() const override { return transport.playing; }
     float getTempo() const override { return transport.tempo; }
     float getTimeInSamples() const override { return transport.timeInSamples; }
+    bool hasPpqPosition() const override { return transport.hasPosition; }
     float getPpqPosition() const override { return transport.position; }
     float getPpqPositionOfLastBarStart() const override { return transport.barStart; }
     void parameterAutomated (int index, float value) override;
@@ -83,6 +84,7 @@ protected:
     juce::Result CheckChunk (std::string_view) const override;
     void RestoreChunk (const void* data, size_t size) override;
     void AnnounceParameterValues() override;
+    void TakeParameterValuesAsAnnounced() override;
 
 private:
     // The host's play position at the start of the block, for the engine to ask on any thread.
@@ -92,7 +94,7 @@ private:
         void Take (const juce::AudioPlayHead::PositionInfo&);
 
         std::atomic<int> numerator, denominator;
-        std::atomic<bool> playing;
+        std::atomic<bool> playing, hasPosition;
         std::atomic<float> tempo, timeInSamples, position, barStart;
     };
 

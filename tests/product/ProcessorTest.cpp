@@ -124,6 +124,40 @@ TEST_F (Product, AWriteGoesFromAnElementThroughTheAudioThreadToTheHostAndBack)
     processor->removeListener (&host);
 }
 
+// Such a host saves and loads on a thread of its own, and its message thread does nothing until that is done.
+TEST_F (ProductThreads, AProjectIsSavedAndLoadedWhileTheMessageThreadWaitsForIt)
+{
+    constexpr double lessThanAnyPatienceMs = 1500;
+
+    for (const auto isOpen : { false, true })
+        for (const auto moves : { false, true })
+        {
+            const std::unique_ptr<juce::AudioProcessorEditor> editor (isOpen ? processor->createEditorIfNeeded()
+                                                                             : nullptr);
+            RunMessagesFor (100);
+            const auto start = juce::Time::getMillisecondCounterHiRes();
+
+            const auto host = [&]
+            {
+                for (int block = 0; moves && block < 300; ++block)
+                {
+                    auto sound = MakeSine (2, 48000, 0.01);
+                    for (int index = 0; index < processor->getParameters().size(); ++index)
+                        processor->setParameter (index, float (block % 100) / 100);
+                    player.Play (sound, 0, 480);
+                }
+
+                juce::MemoryBlock state;
+                processor->getStateInformation (state);
+                processor->setStateInformation (state.getData(), int (state.getSize()));
+                EXPECT_EQ (processor->GetLastLoadResult(), PresetLoadResult::valid);
+            };
+            std::thread (host).join();
+
+            EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, lessThanAnyPatienceMs) << isOpen << moves;
+        }
+}
+
 TEST_F (ProductThreads, TheModelSeesTheTapeStopAndFallBehind)
 {
     ZunPluginDataModel model (processor->GetQueues(), &processor->GetWrapper());

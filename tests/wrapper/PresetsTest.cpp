@@ -73,6 +73,26 @@ TEST_F (Presets, ASavedOneDoesNotChangeTheHostsProgramCount)
     EXPECT_EQ (GetValue (*plugin), 0.75f);
 }
 
+TEST_F (Presets, TheHostsProgramsStayWhatTheyWereWhenTheFolderChanges)
+{
+    WritePreset (content.getChildFile ("Presets/A new first.xpl"), 0.75f);
+    plugin->SelectPreset (1);
+    plugin->RefreshPresetList();
+    EXPECT_EQ (plugin->GetCurrentPreset(), 2);
+    EXPECT_EQ (plugin->getCurrentProgram(), 1);
+
+    const std::pair<const char*, float> programs[] { { "Bass-Deep-One", 0.125f },
+                                                     { "Bass - Two", 0.25f },
+                                                     { "Three", 0.5f } };
+    for (int i = 0; i < 3; ++i)
+    {
+        EXPECT_EQ (plugin->getProgramName (i), juce::String (programs[i].first));
+        plugin->setCurrentProgram (i);
+        EXPECT_EQ (GetValue (*plugin), programs[i].second);
+        EXPECT_EQ (plugin->getCurrentProgram(), i);
+    }
+}
+
 TEST_F (Presets, ThoseOfOtherInstancesAreListedWhenAnEditorOpens)
 {
     plugin->SelectPreset (2);

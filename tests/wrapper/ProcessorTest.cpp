@@ -2,7 +2,6 @@
 #include "support/MessageLoop.h"
 #include "support/RealtimeProbe.h"
 #include "wrapper/ConstructorTaskList.h"
-#include "wrapper/threading/MessageThread.h"
 
 using testing::ElementsAre;
 using testing::FieldsAre;
@@ -227,6 +226,7 @@ TEST_F (Plugin, HandsOnThePlayPositionWithDefaultsForWhatIsMissing)
     Process();
     const auto& host = engine.host;
     EXPECT_THAT (std::tuple (host.getTempo(), host.getPpqPosition(), host.isPlaying()), FieldsAre (93.5f, 6.5f, true));
+    EXPECT_TRUE (host.hasPpqPosition());
 
     plugin->setNonRealtime (true);
     Process();
@@ -239,6 +239,7 @@ TEST_F (Plugin, HandsOnThePlayPositionWithDefaultsForWhatIsMissing)
     host.getTimeSignature (numerator, denominator);
     EXPECT_THAT (std::tuple (host.getTempo(), numerator, denominator, host.getSampleRate()),
                  FieldsAre (120.0f, 4, 4, 48000));
+    EXPECT_FALSE (host.hasPpqPosition());
 }
 
 TEST_F (Plugin, DescribesTheEnginesParametersAndDisplays)
@@ -281,6 +282,7 @@ TEST_F (Plugin, ListenersHearOfAWriteBeforeTheHost)
     plugin->GetQueues().RunQueues();
     engine.host.parameterAutomated (3, 0.75f);
     engine.host.parameterAutomated (4, 0.75f);
+    RunMessagesUntil ([&] { return witness.heard.size() == 5; });
     EXPECT_THAT (witness.heard,
                  ElementsAre ("written 3=0", "host 3=0.5", "written 3=0.5", "host 3=0.75", "changed 3=0.75"));
     EXPECT_TRUE (wrapper.pluginStateChanged.Get());
@@ -300,16 +302,15 @@ TEST_F (Plugin, AGestureThatBeginsAgainStaysOpen)
     EXPECT_THAT (witness.heard, ElementsAre ("begin", "end"));
 }
 
-TEST_F (Plugin, ALoadedStateIsAnnouncedAndIsNoEdit)
+TEST_F (Plugin, ALoadedStateIsAnnouncedAsAWholeAndIsNoEdit)
 {
     const auto state = Save (*plugin);
     plugin->getParameters()[1]->setValue (0.75f);
     const Witness witness (*plugin);
     Restore (*plugin, state);
     Restore (*plugin, state);
-    plugin->GetQueues().RunQueues();
-    EXPECT_THAT (witness.heard, ElementsAre ("host 1=0", "changed 1=0"));
     EXPECT_TRUE (RunMessagesUntil ([&] { return witness.stateChanges == 1; }));
+    EXPECT_THAT (witness.heard, ElementsAre()) << "the host reads the values itself, and would take these for edits";
 
     engine.values[2] = 0.5f;
     engine.host.updateDisplay();
@@ -323,25 +324,37 @@ TEST_F (Plugin, AnEditOnItsWayIsSavedAndNeverOverwritesWhatIsLoadedNext)
     ThreadEnqueuer editor (plugin->GetQueues());
     const auto edit = [&] (float value)
     { editor.PostToAudioThread ([this, value] { wrapper.SetPluginParameterWriteFromAudio (1, value); }); };
+    const auto onAWorker = [] (const auto& work) { std::thread (work).join(); };
+    const Witness witness (*plugin);
 
     edit (0.25f);
     edit (0.5f);
-    const auto saved = Save (*plugin);
+    std::string saved;
+    onAWorker ([&] { saved = Save (*plugin); });
+    EXPECT_THAT (witness.heard, ElementsAre()) << "a widget that hears of it would be asked on the wrong thread";
+    plugin->GetQueues().RunQueues();
+    EXPECT_EQ (witness.heard.back(), "written 1=0.5");
+
     edit (0.75f);
-    Restore (*plugin, saved);
+    onAWorker ([&] { Restore (*plugin, saved); });
     Process();
     plugin->GetQueues().RunQueues();
     EXPECT_EQ (GetValue (*plugin, 1), 0.5f);
-    EXPECT_FALSE (wrapper.pluginStateChanged.Get());
 }
 
-TEST_F (Plugin, ASoundIsNoLongerEditedWhenTheHostLoadsAnother)
+TEST_F (Plugin, AnEditedSoundIsStillEditedWhenItIsLoadedAgain)
 {
-    const auto state = Save (*plugin);
+    const auto asLoaded = Save (*plugin);
     wrapper.SetPluginParameterWrite (1, 0.75f);
     EXPECT_TRUE (wrapper.pluginStateChanged.Get());
-    Restore (*plugin, state);
-    EXPECT_FALSE (wrapper.pluginStateChanged.Get());
+    const auto edited = Save (*plugin);
+
+    for (const auto* state : { &asLoaded, &edited })
+    {
+        Restore (*plugin, *state);
+        EXPECT_EQ (wrapper.pluginStateChanged.Get(), state == &edited);
+        EXPECT_EQ (Save (*plugin), *state);
+    }
 }
 
 TEST_F (PluginThreads, ABlockNeitherAllocatesNorLocks)
@@ -396,7 +409,10 @@ TEST_F (PluginThreads, StatesAndEditorsComeAndGoWhileAudioRuns)
             plugin->getParameters()[0]->setValue (0.75f);
             Restore (*plugin, state);
             EXPECT_EQ (GetValue (*plugin), 0.25f);
-            CallOnMessageThread ([&] { delete plugin->createEditorIfNeeded(); }, 60000);
+
+            juce::WaitableEvent closed;
+            juce::MessageManager::callAsync ([&] { delete plugin->createEditorIfNeeded(), closed.signal(); });
+            closed.wait();
         }
 
         done = true;

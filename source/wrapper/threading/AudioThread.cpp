@@ -8,7 +8,6 @@ constexpr int graceMs = 4000; // hosts take their time between creating a plug-i
 constexpr int checkPeriodMs = 1000;
 constexpr int standInPeriodMs = 20;
 constexpr int untilWoken = -1;
-constexpr int patienceMs = 1000; // a block that lasts longer may itself be waiting for the host's message thread
 } // namespace
 
 Watchdog::Watchdog (juce::String watchdogName, juce::int64 nowMs) : name (std::move (watchdogName)), birthMs (nowMs) {}
@@ -24,9 +23,10 @@ void Watchdog::Check (juce::int64 nowMs) { running = beaten.exchange (false) || 
 AudioThread::ScopedGate::ScopedGate (AudioThread& audioThread)
     : owner (audioThread), held (! owner.gateTaken.exchange (true)),
       binding (held ? PerThreadQueues::ScopedThread (owner.queues, owner.outbound)
-                    : PerThreadQueues::ScopedThread (owner.queues)),
-      ranAll (held && owner.queues.RunAudioQueues())
+                    : PerThreadQueues::ScopedThread (owner.queues))
 {
+    if (held)
+        owner.queues.RunAudioQueues();
 }
 
 AudioThread::ScopedGate::~ScopedGate()
@@ -53,16 +53,6 @@ AudioThread::~AudioThread()
     wakeStandIn.signal();
     watcher.join();
     standIn.join();
-}
-
-void AudioThread::DeliverWaitingItems()
-{
-    const auto start = Watchdog::GetNowMs();
-
-    while (! ScopedGate (*this).ranAll && Watchdog::GetNowMs() - start < patienceMs)
-        std::this_thread::yield();
-
-    queues.RunQueues();
 }
 
 void AudioThread::CheckWatchdogs (juce::int64 nowMs)

@@ -45,9 +45,6 @@ private:
         AudioThread& owner;
         const bool held;
         const PerThreadQueues::ScopedThread binding;
-
-    public:
-        const bool ranAll;
     };
 
 public:
@@ -60,10 +57,6 @@ public:
     private:
         const ScopedGate gate;
     };
-
-    // Message thread: takes the turn of the audio thread, then its own. What was posted to either has run afterwards,
-    // whether the host processes or not.
-    void DeliverWaitingItems();
 
     // The time is that of Watchdog::GetNowMs.
     void CheckWatchdogs (juce::int64 nowMs);

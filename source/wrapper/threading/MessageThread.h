@@ -1,8 +1,9 @@
-// Getting work onto the message thread. Which thread that is changes when the host attaches the first editor.
+// Calls that come later, on the message thread. Which thread that is changes when the host attaches the first editor.
 #pragma once
 
 #include <juce_events/juce_events.h>
 
+#include <atomic>
 #include <functional>
 #include <optional>
 #include <utility>
@@ -10,30 +11,26 @@
 // True on the thread that runs the message loop or holds its lock.
 bool IsOnMessageThread();
 
-// Runs the call exactly once and returns when it has run. A message thread that does not take it in time is most
-// likely waiting for this very caller; the call then runs here. Never for the audio thread.
-void CallOnMessageThread (std::function<void()> call, int timeoutMs = 2000);
-
-// For a call from the message thread into the host, which may wait there for a lock that a caller of the function
-// above holds. Such a caller then runs its call after a moment, and the message thread stays here until it is done.
-void CallIntoHost (const std::function<void()>& call);
-
 // Makes its call once, after a delay and never earlier.
-class LateCall : private juce::Timer
+class LateCall : private juce::Timer, private juce::AsyncUpdater
 {
 public:
     explicit LateCall (std::function<void()> late) : call (std::move (late)) {}
-    ~LateCall() override { stopTimer(); }
+    ~LateCall() override { Cancel(); }
 
-    void Start (int delayMs);
-    void Cancel() { stopTimer(); }
-    bool IsDue() const { return isTimerRunning(); }
+    void Start (int delayMs); // any thread but the audio thread
+    void Cancel();
+    bool IsDue() const { return dueTime != never; }
 
 private:
-    void timerCallback() override;
+    static constexpr double never = 0;
+
+    void timerCallback() override { CallWhenDue(); }
+    void handleAsyncUpdate() override { CallWhenDue(); }
+    void CallWhenDue();
 
     std::function<void()> call;
-    double dueTime = 0;
+    std::atomic<double> dueTime { never };
 };
 
 // Keeps calls a least time apart. Of those that come too early the latest runs when the time is up.

@@ -10,6 +10,7 @@ using Detail::ItemRing;
 namespace
 {
 constexpr int queueRunnerPeriodMs = 50;
+constexpr double patienceMs = 100; // with a thread that was interrupted while it posted
 
 thread_local const PerThreadQueues::ScopedThread* currentBinding = nullptr;
 } // namespace
@@ -139,6 +140,14 @@ bool ThreadQueues::RunAudioQueues()
     const auto ranAll = audioQueue.ring->RunWaiting();
     audioQueueIsBeingRead.store (false, std::memory_order_release);
     return ranAll;
+}
+
+void ThreadQueues::DeliverAudioItems()
+{
+    const auto end = juce::Time::getMillisecondCounterHiRes() + patienceMs;
+
+    while (! RunAudioQueues() && juce::Time::getMillisecondCounterHiRes() < end)
+        std::this_thread::yield();
 }
 
 void ThreadQueues::StopAudioQueues()

@@ -133,6 +133,9 @@ public:
     // false.
     bool RunAudioQueues();
 
+    // Any other thread takes the audio thread's turn, in the middle of a block or while the host processes none.
+    void DeliverAudioItems();
+
     // Runs what waits on the calling thread and refuses all later posts.
     void StopAudioQueues();
 

@@ -258,37 +258,6 @@ TEST (AudioThreads, InstancesThatChangeThreadsLoseNoItem)
     }
 }
 
-TEST (MessageThreads, ACallRunsOnceEvenWhenTheMessageThreadIsBlocked)
-{
-    std::vector<bool> ranOnMessageThread;
-    const auto callWithin = [&] (int timeoutMs)
-    { CallOnMessageThread ([&] { ranOnMessageThread.push_back (IsOnMessageThread()); }, timeoutMs); };
-
-    auto served = std::async (std::launch::async, callWithin, 20000);
-    RunMessagesUntil ([&] { return served.wait_for (std::chrono::seconds (0)) == std::future_status::ready; });
-
-    std::thread (callWithin, 10).join();
-    RunPendingMessages();
-    EXPECT_EQ (ranOnMessageThread, std::vector ({ true, false }));
-}
-
-TEST (MessageThreads, ACallerStandsInWhileTheHostKeepsTheMessageThreadWaitingForIt)
-{
-    juce::WaitableEvent begun;
-    bool finished = false;
-    const auto load = [&]
-    {
-        begun.signal();
-        juce::Thread::sleep (50);
-        finished = true;
-    };
-
-    std::thread host (CallOnMessageThread, load, 60000);
-    CallIntoHost ([&] { EXPECT_TRUE (begun.wait (10000)); });
-    EXPECT_TRUE (finished);
-    host.join();
-}
-
 TEST (ThrottledCall, RunsAtOnceWhenIdleAndOtherwiseOnlyTheLatest)
 {
     ThrottledCall throttle;
