@@ -331,6 +331,22 @@ TEST (FilterTapDelay, ShiftsByAnOctaveInPitchMode)
     EXPECT_GT (levelAt (output, 2.0 * hertz), 100.0 * levelAt (output, hertz));
 }
 
+TEST (FilterTapDelay, StaysStableWheneverItsKnobsMove)
+{
+    Rig rig ("FilterTapDelay", { { "MasterCutoff", 0.7f }, { "Mix", 1.0f } });
+    Sound sound (noise (4 * second, 0.5f));
+
+    for (int at = 0, calls = 0; at < 4 * second; ++calls)
+    {
+        rig.set ("MasterReso", calls % 2 == 0 ? 0.9f : 0.7f);
+        const int frames = rig.context.beginCall (100); // every other time within a control period
+        rig.process (sound, at, std::min (frames, 4 * second - at));
+        at += frames;
+    }
+
+    EXPECT_LT (peakOf (sound.left), 4.0f);
+}
+
 TEST (MultiTapDelay, ReportsItsRoutingAndShowsAbsoluteTimesWithoutDivisions)
 {
     int64_t size = 0;

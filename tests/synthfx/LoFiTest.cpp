@@ -181,6 +181,36 @@ TEST (LoFi, ModelChangesBehindAFadeToTheDrySignal)
     EXPECT_GT (correlation (slice (output, second), slice (fresh.run (tone).left, second)), 0.99);
 }
 
+TEST (LoFi, InnerSlotsOfTheDistortionMoveWithoutABurst)
+{
+    const auto tone = sine (110.0, second, 0.9f);
+
+    for (const auto& [model, id] : { std::pair { "Amp Classic", "DistTube3PostHiShelfGain" },
+                                     { "Digital", "DistTube3PostHiShelfGain" },
+                                     { "Transformer", "DistTube3Drive" },
+                                     { "Transformer", "DistTube3Mode" } })
+    {
+        Rig rig ("ProfiledDistortion", { { "DistMasterDrive", 0.8f } });
+        rig.type ("DistModel", model);
+        rig.run (tone);
+        float loudestAtRest = 0.0f;
+
+        for (const float v : { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f })
+        {
+            rig.set (id, v);
+            rig.run (tone);
+            loudestAtRest = std::max (loudestAtRest, peakOf (rig.run (tone).left));
+        }
+
+        for (int move = 0; move < 20; ++move)
+        {
+            rig.set (id, move % 2 == 0 ? 0.0f : 0.2f * float (move / 2 % 6));
+            EXPECT_LT (peakOf (rig.run (slice (tone, 0, second / 30)).left), 4.0f * loudestAtRest)
+                << model << " " << id;
+        }
+    }
+}
+
 TEST (LoFi, ZeroInADivisorSlotLeavesTheDistortionFinite)
 {
     Rig rig ("ProfiledDistortion");

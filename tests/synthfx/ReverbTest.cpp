@@ -366,6 +366,20 @@ TEST (AnimatedReverb, DucksUnderItsInput)
     EXPECT_LT (levelWith (0.6f), levelWith (0.0f) - 15.0);
 }
 
+TEST (AnimatedReverb, DoesNotBurstAfterAPause)
+{
+    for (const float depth : { 0.6f, 1.0f })
+    {
+        for (const float attack : { 0.3f, 1.0f })
+        {
+            Rig rig ("AnimatedReverb", { { "CompDepth", depth }, { "CompAttack", attack } });
+            EXPECT_LT (peakOf (rig.run (noise (second / 10, 0.5f)).left), 1.0f);
+            rig.run (silence (5 * second));
+            EXPECT_LT (peakOf (rig.run (noise (second / 10, 0.5f)).left), 1.0f);
+        }
+    }
+}
+
 TEST (AnimatedReverb, KeepsALowToneCleanUnderAStandingHighPass)
 {
     Rig rig ("AnimatedReverb", plainAnimated + Rig::Settings { { "SpaceMode", 1.0f }, { "SpaceTime", 0.0f } });

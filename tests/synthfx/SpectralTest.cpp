@@ -149,6 +149,13 @@ TEST (SpectralEffects, GateClosesByFrequencyLevelChanceAndHarmony)
     }
 }
 
+TEST (SpectralEffects, GateHoldsLoudSoundsAtItsMaximumLevel)
+{
+    Rig rig ("Spectral", { { "MaxLev", 0.9f } });
+    const double soft = rig.responseAt (1000.0, 0.1f) - 20.0;
+    EXPECT_NEAR (rig.responseAt (1000.0, 1.0f), soft, 1.0);
+}
+
 TEST (SpectralEffects, VocoderShapesTheCarrierLikeTheModulator)
 {
     for (const float mode : { 0.0f, 1.0f })

@@ -77,6 +77,8 @@ void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, float swe
         clear (poles, previousInput);
     }
 
+    // Only together: a frequency that is stable with one damping may explode with another.
+    damping = wantedDamping;
     sweptFrequency = std::min (1.9f - 0.8f * damping, frequency * sweep);
     const float makeUp = (0.8f * damping + 0.2f) * (mode == highPass ? 1.0f - 0.2f * square (sweptFrequency) : 0.5f);
     level.target = mode != wantedMode ? 0.0f : (mode == off ? wantedLevel : wantedLevel * makeUp);
@@ -316,12 +318,12 @@ void FilterTapDelay::updateTap (int index)
     tap.wantedLevel = isOn (first + tapOn) ? (isOn (first + tapPhase) ? -level : level) : 0.0f;
     tap.pan.target = pan;
     tap.wantedMode = indexOf (first + tapFilter);
-    tap.damping = std::clamp (1.0f - signedSquare (valueOf (resonanceSlot)) - 0.95f * valueOf (first + tapResonance),
-                              0.05f, 1.0f);
+    tap.wantedDamping = std::clamp (
+        1.0f - signedSquare (valueOf (resonanceSlot)) - 0.95f * valueOf (first + tapResonance), 0.05f, 1.0f);
 
     const float hertz = types::eqMid.toDisplayValue (signedSquare (valueOf (cutoffSlot)) + valueOf (first + tapCutoff));
     const float chord = 2.0f * std::sin (float (pi) * std::min (0.4f, hertz / sampleRate));
-    const float shift = 0.25f * tap.damping * square (chord);
+    const float shift = 0.25f * tap.wantedDamping * square (chord);
     tap.frequency = std::hypot (shift, chord) - shift;
 }
 

@@ -87,7 +87,8 @@ private:
         Reader reader;
         Glide level, pan;
         int wantedMode = off, mode = off;
-        float wantedLevel = 0.0f, frequency = 0.0f, sweptFrequency = 0.0f, damping = 1.0f;
+        float wantedLevel = 0.0f, frequency = 0.0f, wantedDamping = 1.0f;
+        float sweptFrequency = 0.0f, damping = 1.0f; ///< in use
         TwoPole<float> poles;
         float previousInput = 0.0f;
         bool isSilent = false;

@@ -31,9 +31,12 @@ public:
 
     Stereo compress (Stereo x) { return x * (detect (x) * output.target); }
 
+    /** A prompt one serves an owner whose make-up gain would burst out with the first sound after a pause: it lags only
+        as far behind its key as it does under a steady sound. */
+    template <bool isPrompt = false>
     Stereo compressKeyed (Stereo x, Stereo key)
     {
-        return x * (detect (key) * (output.current += (output.target - output.current) * outputSmoothing));
+        return x * (detect<isPrompt> (key) * (output.current += (output.target - output.current) * outputSmoothing));
     }
 
     void processStereoSample (float& left, float& right) { unpack (compress (Stereo { left, right }), &left, &right); }
@@ -70,14 +73,26 @@ private:
         return lerp (curve[entry], curve[entry + 1], float (bits & 0x7FFFFF) * 0x1p-23f);
     }
 
+    template <bool isPrompt = false>
     float detect (Stereo key)
     {
-        const float wanted = lookUp (envelope.follow (square (peak (key))));
+        const float power = square (peak (key));
+        envelope.follow (power);
+
+        if constexpr (isPrompt)
+            envelope.state = std::max (envelope.state, power / 8.0f);
+
+        const float wanted = lookUp (envelope.state);
 
         if (adaptDepth > 0.0f)
             envelope.release = release / (1.0f + adaptDepth * activity.lowPass (wanted < 1.0f ? 1.0f : 0.0f));
 
-        deepestGain = std::min (deepestGain, gain.lowPass (wanted));
+        gain.lowPass (wanted);
+
+        if constexpr (isPrompt)
+            gain.state = std::min (gain.state, 1.5f * wanted);
+
+        deepestGain = std::min (deepestGain, gain.state);
         return gain.state;
     }
 

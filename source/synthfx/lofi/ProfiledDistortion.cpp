@@ -259,7 +259,7 @@ void ProfiledDistortion::tick()
     }
 
     for (auto& stage : stages)
-        stage.glideBias (glide);
+        stage.glide (glide);
 
     if (approach (slowDrive, drive.target * wanderFactor, glide))
         followDrive (false);

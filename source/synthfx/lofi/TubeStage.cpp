@@ -31,6 +31,9 @@ Stereo wave (Stereo x)
 
 void TubeStage::configure (const Settings& newSettings)
 {
+    if (newSettings.curve != settings.curve) // what one has gathered is nothing to another
+        integral = previous = Stereo {};
+
     settings = newSettings;
     knee = settings.softness < 0.01f ? 0.0f : square (settings.softness);
     kneeCurvature = knee > 0.0f ? 0.25f / knee : 0.0f;
@@ -55,10 +58,12 @@ void TubeStage::snapGains()
 {
     inputGain = wantedInputGain;
     outputGain = wantedOutputGain;
+    ownDrive = settings.drive;
 }
 
-void TubeStage::glideBias (float coefficient)
+void TubeStage::glide (float coefficient)
 {
+    ownDrive = lerp (ownDrive, settings.drive, coefficient);
     bias = lerp (bias, settings.bias, coefficient);
     biasNormaliser = 1.0f / (1.0f + std::abs (bias));
 }
@@ -128,7 +133,7 @@ void TubeStage::shapeWith (FrameRun& run, Glide masterDrive, Shaper&& shaper)
             // The output gain falls later than the input gain rises, so a jump of the drive swells for a moment.
             inputGain = lerp (inputGain, wantedInputGain, gainGlide);
             outputGain = lerp (outputGain, wantedOutputGain, gainGlide);
-            const float drive = settings.drive * masterDrive.next(),
+            const float drive = ownDrive * masterDrive.next(),
                         presence = std::min (1.0f, 5.0f * masterDrive.current);
 
             if (! settings.oversamples)

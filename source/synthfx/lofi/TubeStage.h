@@ -19,13 +19,13 @@ struct FrameRun
 
     void filter (SmoothedBiquad& biquad)
     {
-        transform ([&] (Stereo x) { return biquad.processFixed (x); });
+        transform ([&] (Stereo x) { return biquad.process (x); });
     }
 
     /** One biquad alone waits for its own feedback; a second fills the gaps. */
     void filter (SmoothedBiquad& first, SmoothedBiquad& second)
     {
-        transform ([&] (Stereo x) { return second.processFixed (first.processFixed (x)); });
+        transform ([&] (Stereo x) { return second.process (first.process (x)); });
     }
 
     Stereo frames[longest];
@@ -67,7 +67,8 @@ public:
     /** Takes this stage's share of the master drive. */
     void aimGains (float share);
     void snapGains();
-    void glideBias (float coefficient);
+    /** Brings the bias and the stage's own drive on by a share of their way. */
+    void glide (float coefficient);
 
     /** Runs the curve and the DC blocker. The diodes are no curve but a circuit of their own, which the owner runs. */
     void shape (FrameRun&, Glide masterDrive);
@@ -92,7 +93,7 @@ private:
     Settings settings;
     Stereo inputGain {}, wantedInputGain {}; ///< the right one serves the sine curve only
     float outputGain = 0.0f, wantedOutputGain = 0.0f;
-    float bias = 0.0f, biasNormaliser = 1.0f, knee = 0.0f, kneeCurvature = 0.0f;
+    float ownDrive = 0.0f, bias = 0.0f, biasNormaliser = 1.0f, knee = 0.0f, kneeCurvature = 0.0f;
     Stereo integral {}, previous {}, previousInput {};
     OnePole<Stereo> slopeInput, slopeOutput;
 };

@@ -377,7 +377,7 @@ inline Stereo AnimatedReverb::duck (Stereo x, Stereo key)
 inline Stereo AnimatedReverb::finishFrame (Stereo input, Stereo reverb, Stereo earlyEchoes)
 {
     const auto compressAt = [this] (CompressorPoint point, Stereo x)
-    { return point == compressorPoint ? compressor.compressKeyed (x, x * compressorDrive) * makeUp.next() : x; };
+    { return point == compressorPoint ? compressor.compressKeyed<true> (x, x * compressorDrive) * makeUp.next() : x; };
 
     Stereo y = echoAt (DelayPoint::reverb, tone.process (preDelay.process (reverb)));
     y = echoAt (DelayPoint::animated, animation.process (y));

@@ -56,7 +56,7 @@ inline float SpectralOverlapFFT::followLevel (Bin& bin, float power) const
 {
     const float wanted = bin.isDissolved || power < settings.minimumLevel
                              ? 0.0f
-                             : (power > settings.maximumLevel ? settings.maximumLevel / power : 1.0f);
+                             : (power > settings.maximumLevel ? std::sqrt (settings.maximumLevel / power) : 1.0f);
     return bin.gain =
                lerp (bin.gain, wanted, isFirstFrame ? 1.0f : (wanted > bin.gain ? settings.attack : settings.release));
 }
