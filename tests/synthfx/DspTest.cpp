@@ -32,7 +32,7 @@ TEST (AllpassCrossover, SplitsAtItsFrequency)
 {
     AllpassCrossover crossover;
     crossover.setFrequency (0.1);
-    double high = 0.0;
+    float high = 0.0f;
     EXPECT_NEAR (responseAt (2400.0, [&] (float x) { return crossover.process (x); }), -3.01, 0.01);
     EXPECT_NEAR (responseAt (2400.0, [&] (float x) { return crossover.process (x, &high), high; }), -3.01, 0.01);
     EXPECT_LT (responseAt (4800.0, [&] (float x) { return crossover.process (x); }), -46.0);
@@ -51,6 +51,39 @@ TEST (SmoothedBiquad, StaysStableAtLowFrequenciesAndSweepsWithoutAThump)
     map (sine (30.0, second), filter);
     biquad.setHighPass (false, 1000.0f, 0.7f, 1.0f, rate);
     EXPECT_LT (peakOf (map (sine (30.0, second), filter)), 1.1f);
+}
+
+TEST (Filters, StayCalmWhenTheirFrequencyFallsAtOnce)
+{
+    const Channel input = map (noise (second / 2, 0.5f), [frame = 0] (float x) mutable
+                               { return x + 0.5f - float (frame++ % 441) / 441.0f; }); // and a saw
+
+    const auto expectCalm = [&] (const char* filter, auto tune, auto process)
+    {
+        tune (0.5f);
+        map (input, process);
+        tune (0.0008f);
+        EXPECT_LT (peakOf (map (input, process)), 2.0f) << filter;
+    };
+
+    SmoothedBiquad biquad;
+    const auto run = [&] (float x) { return biquad.process (both (x))[0]; };
+    expectCalm (
+        "low-pass", [&] (float v) { biquad.setLowPass (false, v * rate / 2.0f, 8.0f, 1.0f, rate); }, run);
+    expectCalm (
+        "high-pass", [&] (float v) { biquad.setHighPass (false, v * rate / 2.0f, 8.0f, 1.0f, rate); }, run);
+
+    BiquadUnit unit;
+    unit.prepare (rate);
+    expectCalm (
+        "unit", [&] (float v) { unit.setParameters (BiquadUnit::lowPass, 1, v, 1.414f, 0.0f); },
+        [&] (float x) { return unit.process (both (x))[0]; });
+
+    AllpassCrossover crossover;
+    float high = 0.0f;
+    const auto tune = [&] (float v) { crossover.setFrequency (v); };
+    expectCalm ("low band", tune, [&] (float x) { return crossover.process (x); });
+    expectCalm ("high band", tune, [&] (float x) { return crossover.process (x, &high), high; });
 }
 
 TEST (SmoothedBiquad, SoundsInASeriesAsItDoesFrameByFrame)

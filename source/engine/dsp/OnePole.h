@@ -29,19 +29,27 @@ template <class T>
 struct OnePole
 {
     float g = 0, h = 1;
-    T state {};
+    T state {}, last {}; // what flows into the integrator, on top of the last output; that output
 
     void setCutoff (float cycles)
     {
+        float const before = g;
         g = prewarp (std::clamp (cycles, 0.0f, 0.4999f));
         h = 1 / (1 + g);
+
+        // An open filter takes in far more treble than it puts out. A lower cutoff would play it.
+        if (g < before)
+            state = state * (g / before);
     }
+
+    void clear() { state = last = T {}; }
 
     T lowPass (T x)
     {
-        T const y = (x * g + state) * h;
-        state = y * 2 - state;
-        return y;
+        T const held = last + state;
+        last = (x * g + held) * h;
+        state = last - held;
+        return last;
     }
 };
 

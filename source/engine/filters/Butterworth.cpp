@@ -51,7 +51,7 @@ public:
         kernel.snap();
 
         for (size_t i = 0; i < samples.size(); ++i)
-            samples[i] = (float) kernel.filter (typename Kernel::Frame {} + (i == 0 ? kernel.inputGain() : 0))[0];
+            samples[i] = kernel.filter (Quad { i == 0 ? kernel.inputGain() : 0 })[0];
     }
 
     struct Voice : DryWetRampVoice

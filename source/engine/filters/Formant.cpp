@@ -12,33 +12,56 @@ namespace
 /** The second bank, if it runs, has the peaks of the first at equal levels. */
 struct FormantBanks
 {
-    static constexpr int numModes = 2;
+    static constexpr int numModes = 2, numPairs = (numFormants + 1) / 2;
 
-    int mode = 0;                                                // one bank, both
-    Biquad<float, Quad> first[numFormants], second[numFormants]; // left, right
-    float levels[numFormants] {};
+    /** Left and right of one peak, then of the next. */
+    struct Pair
+    {
+        BiquadCoefficients<Quad> c;
+        Quad levels {}, present {};
+        SecondOrder::State<Quad> first, second;
+    };
+
+    int mode = 0; // one bank, both
+    Pair pairs[numPairs];
+
+    void set (int formant, BiquadCoefficients<float> const& c, float level)
+    {
+        auto& pair = pairs[formant / 2];
+
+        for (int lane = formant % 2 * 2, end = lane + 2; lane < end; ++lane)
+        {
+            pair.c.setLane (lane, c);
+            pair.levels[lane] = level;
+            pair.present[lane] = 1;
+        }
+    }
 
     void clear()
     {
-        for (int i = 0; i < numFormants; ++i)
-            first[i].s1 = first[i].s2 = second[i].s1 = second[i].s2 = Quad {};
+        for (auto& pair : pairs)
+            pair.first = pair.second = {};
     }
 
     template <int both>
     Stereo tick (Stereo input)
     {
-        Quad const x { input[0], input[1] };
+        Quad const x { input[0], input[1], input[0], input[1] };
         Quad once {}, twice {};
 
-        for (int i = 0; i < numFormants; ++i)
-            once += first[i].process (x) * levels[i];
+        for (auto& pair : pairs)
+            once += pair.first.process (pair.c, x) * pair.levels;
 
         if constexpr (both)
-            for (auto& section : second)
-                twice += section.process (once);
+        {
+            Quad const sum = once + Quad { once[2], once[3], once[0], once[1] };
+
+            for (auto& pair : pairs)
+                twice += pair.second.process (pair.c, sum) * pair.present;
+        }
 
         Quad const heard = both ? twice : once;
-        return { heard[0], heard[1] };
+        return { heard[0] + heard[2], heard[1] + heard[3] };
     }
 };
 
@@ -92,9 +115,8 @@ public:
             auto const &from = vowelAt (values[startVowel]).formants[i], &to = vowelAt (values[endVowel]).formants[i];
             float const cycles = std::min (mix (from.hz, to.hz, amount) * getInverseSampleRate(), 0.499f);
 
-            banks.first[i].c = banks.second[i].c =
-                designBiquad (peak, cycles, mix (from.q(), to.q(), amount), peakDb, settings.accuracy != 0);
-            banks.levels[i] = decibelsToRatio (mix (from.decibels, to.decibels, amount) + trimDb);
+            banks.set (i, designBiquad (peak, cycles, mix (from.q(), to.q(), amount), peakDb, settings.accuracy != 0),
+                       decibelsToRatio (mix (from.decibels, to.decibels, amount) + trimDb));
         }
 
         banks.mode = settings.useTwoStages;

@@ -15,7 +15,7 @@ struct OnePoleKernel
     int mode = 0; // low-pass, high-pass
     OnePole<Stereo> pole;
 
-    void clear() { pole.state = 0; }
+    void clear() { pole.clear(); }
 
     template <int highPass>
     Stereo tick (Stereo x)

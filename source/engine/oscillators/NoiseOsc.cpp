@@ -96,7 +96,7 @@ public:
 
         void start() override
         {
-            noise.filter.state = 0;
+            noise.filter.clear();
             OscVoice::start();
         }
 

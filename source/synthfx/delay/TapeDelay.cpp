@@ -250,9 +250,9 @@ void TapeDelay::render (Block block)
         [this] (Stereo x)
         {
             float fedBack = 0.0f;
-            const Stereo echoes = toFloat (outputFilter.process (toDouble (playBack (fedBack))));
-            const float driven = saturate (sum (x) * input.next() + float (feedbackFilter.process (fedBack)));
-            record (recordLowCut.highPassAhead (float (recordFilter.process (driven))), nextTapeSpeed());
+            const Stereo echoes = outputFilter.process (playBack (fedBack));
+            const float driven = saturate (sum (x) * input.next() + feedbackFilter.process (fedBack));
+            record (recordLowCut.highPassAhead (recordFilter.process (driven)), nextTapeSpeed());
             return x * dry.next() + outputLowCut.highPassAhead (echoes);
         });
 }

@@ -1,5 +1,7 @@
 #include "synthfx/dsp/Filters.h"
 
+#include "common/StaggeredSections.h"
+
 #include <cstring>
 
 namespace Belvik::Qz4M
@@ -8,157 +10,114 @@ namespace
 {
 float getGlideCoefficient (float rate) { return rate > 0.0f ? onePoleCoefficient (10.0f / rate) : 1.0f; }
 
-/** The angle of a frequency on the unit circle. */
-struct Angle
-{
-    Angle (float frequency, float rate)
-    {
-        const double w = 2.0 * pi * std::min (double (frequency) / rate, 0.45);
-        sin = std::sin (w);
-        cos = std::cos (w);
-    }
-
-    double sin, cos;
-};
+double getTangent (float frequency, float rate) { return std::tan (pi * std::min (double (frequency) / rate, 0.45)); }
 } // namespace
 
 void SmoothedBiquad::setLowPass (bool reset, float frequency, float q, float gain, float rate)
 {
-    const Angle w (frequency, rate);
-    const double alpha = w.sin / (2.0 * q), b = (1.0 - w.cos) / 2.0;
-    setTarget (reset, { b, 2.0 * b, b, -2.0 * w.cos, 1.0 - alpha }, 1.0 + alpha, gain, rate);
+    const double t = getTangent (frequency, rate);
+    setTarget (reset, { { 0.0, 0.0, t * t }, { 1.0, t / q, t * t } }, gain, rate);
 }
 
 void SmoothedBiquad::setHighPass (bool reset, float frequency, float q, float gain, float rate)
 {
-    const Angle w (frequency, rate);
-    const double alpha = w.sin / (2.0 * q), b = (1.0 + w.cos) / 2.0;
-    setTarget (reset, { b, -2.0 * b, b, -2.0 * w.cos, 1.0 - alpha }, 1.0 + alpha, gain, rate);
+    const double t = getTangent (frequency, rate);
+    setTarget (reset, { { 1.0, 0.0, 0.0 }, { 1.0, t / q, t * t } }, gain, rate);
 }
 
 void SmoothedBiquad::setPeaking (bool reset, float frequency, float amplitude, float q, float gain, float rate)
 {
-    const Angle w (frequency, rate);
-    const double alpha = w.sin / (2.0 * q), zeros = alpha * amplitude, poles = alpha / amplitude;
-    setTarget (reset, { 1.0 + zeros, -2.0 * w.cos, 1.0 - zeros, -2.0 * w.cos, 1.0 - poles }, 1.0 + poles, gain, rate);
+    const double t = getTangent (frequency, rate), band = t / q;
+    setTarget (reset, { { 1.0, band * amplitude, t * t }, { 1.0, band / amplitude, t * t } }, gain, rate);
 }
 
 void SmoothedBiquad::setHighShelf (bool reset, float frequency, float amplitude, float slope, float gain, float rate)
 {
-    setShelf (1.0, reset, frequency, amplitude, slope, gain, rate);
+    const double a = amplitude, t = getTangent (frequency, rate), band = std::sqrt (a) * t / slope;
+    setTarget (reset, { { a * a, a * band, a * t * t }, { 1.0, band, a * t * t } }, gain, rate);
 }
 
 void SmoothedBiquad::setLowShelf (bool reset, float frequency, float amplitude, float slope, float gain, float rate)
 {
-    setShelf (-1.0, reset, frequency, amplitude, slope, gain, rate);
+    const double a = amplitude, t = getTangent (frequency, rate), band = std::sqrt (a) * t / slope;
+    setTarget (reset, { { a, a * band, a * a * t * t }, { a, band, t * t } }, gain, rate);
 }
 
-void SmoothedBiquad::setShelf (double direction, bool reset, float frequency, float amplitude, float slope, float gain,
-                               float rate)
+void SmoothedBiquad::setTarget (bool reset, SecondOrder::Response<double> response, float gain, float rate)
 {
-    const Angle w (frequency, rate);
-    const double a = amplitude, plus = a + 1.0, minus = a - 1.0, cos = direction * w.cos;
-    const double t = std::sqrt (a) * w.sin / slope;
-    const BiquadCoefficients raw { a * (plus + minus * cos + t), direction * -2.0 * a * (minus + plus * cos),
-                                   a * (plus + minus * cos - t), direction * 2.0 * (minus - plus * cos),
-                                   plus - minus * cos - t };
-    setTarget (reset, raw, plus - minus * cos + t, gain, rate);
-}
+    for (auto* factor : { &response.numerator.high, &response.numerator.band, &response.numerator.low })
+        *factor *= gain;
 
-void SmoothedBiquad::setTarget (bool reset, const BiquadCoefficients& raw, double a0, float gain, float rate)
-{
-    const auto wanted =
-        BiquadLanes::of ({ raw.b0 * gain / a0, raw.b1 * gain / a0, raw.b2 * gain / a0, raw.a1 / a0, raw.a2 / a0 });
+    const SecondOrder::Coefficients<double> wanted = response;
 
-    if (! reset && std::memcmp (&wanted, &target, sizeof (wanted)) == 0)
-        return;
-
-    target = wanted;
-    smoothing = getGlideCoefficient (rate);
-    startGlide (reset);
+    if (const BiquadLanes lanes = wanted; reset || std::memcmp (&lanes, &target, sizeof (lanes)) != 0)
+    {
+        smoothing = getGlideCoefficient (rate);
+        setTarget (reset, lanes, wanted.passesAll());
+    }
 }
 
 void SmoothedBiquad::resetForSampleRate (float rate)
 {
     smoothing = getGlideCoefficient (rate);
-    startGlide (true);
+    setTarget (true, target, passesAll);
 }
 
 void SmoothedBiquad::copyCoefficients (const SmoothedBiquad& other, bool reset)
 {
-    target = other.target;
     smoothing = other.smoothing;
-    startGlide (reset);
+    setTarget (reset, other.target, other.passesAll);
 }
 
-void SmoothedBiquad::copyRightSide (const SmoothedBiquad& other)
-{
-    for (const auto coefficient :
-         { &BiquadLanes::b0, &BiquadLanes::b1, &BiquadLanes::b2, &BiquadLanes::a1, &BiquadLanes::a2 })
-        (target.*coefficient)[1] = (other.target.*coefficient)[1];
-}
+void SmoothedBiquad::copyRightSide (const SmoothedBiquad& other) { target.setLane (1, other.target); }
 
-void SmoothedBiquad::startGlide (bool reset)
+void SmoothedBiquad::setTarget (bool reset, const BiquadLanes& wanted, bool wantedPassesAll)
 {
-    constexpr double timeConstantsToArrive = 28.0; // leaves less than 1e-12 of the way
+    constexpr float timeConstantsToArrive = 28.0f;
+
+    if (reset || isIdle())
+        clear();
+
+    target = wanted;
+    passesAll = wantedPassesAll;
     glideFrames = reset ? 0 : int (timeConstantsToArrive / smoothing);
 
     if (reset)
+        section.c = target;
+}
+
+void SmoothedBiquad::processSeries (SmoothedBiquad* biquads, int count, Stereo* frames, int length)
+{
+    std::array<Section*, 8> settled;
+    size_t number = 0;
+
+    const auto runSettled = [&]
     {
-        current = target;
-        state = {};
-    }
-}
+        SecondOrder::processSeries (
+            settled.data(), int (std::exchange (number, 0)), length, [frames] (int frame) { return frames[frame]; },
+            [frames] (int frame, Stereo y) { frames[frame] = y; });
+    };
 
-/** Its poles lie on its zeros, and it has forgotten when they did not. */
-bool SmoothedBiquad::isIdle() const
-{
-    constexpr double inaudible = 1.0e-9;
-    const StereoDouble last = state.x1 - state.y1, beforeLast = state.x2 - state.y2;
-
-    return glideFrames == 0 && target.b0[0] == 1.0 && target.b1[0] == target.a1[0] && target.b2[0] == target.a2[0]
-           && std::max ({ std::abs (last[0]), std::abs (last[1]), std::abs (beforeLast[0]), std::abs (beforeLast[1]) })
-                  < inaudible;
-}
-
-/** What it would remember of the frames that it lets pass. */
-void SmoothedBiquad::skip (const StereoDouble* frames, int length)
-{
-    const StereoDouble last = frames[length - 1], beforeLast = length > 1 ? frames[length - 2] : state.x1;
-    state = { last, beforeLast, last, beforeLast };
-}
-
-template <size_t number>
-void SmoothedBiquad::processTogether (SmoothedBiquad* biquads, StereoDouble* frames, int length)
-{
-    std::array<SmoothedBiquad, number> copies; // whose states stay in registers
-    std::copy_n (biquads, number, copies.begin());
-
-    for (int frame = 0; frame < length; ++frame)
-        for (auto& biquad : copies)
-            frames[frame] = biquad.process (frames[frame]);
-
-    std::copy_n (copies.begin(), number, biquads);
-}
-
-void SmoothedBiquad::processSeries (SmoothedBiquad* biquads, int count, StereoDouble* frames, int length)
-{
-    // One alone waits for its own feedback; the next ones fill the gaps.
-    for (auto* const end = biquads + count; biquads < end;)
+    for (auto* biquad = biquads; biquad < biquads + count; ++biquad)
     {
-        const auto* idle = std::find_if (biquads, std::min (biquads + 3, end), [] (auto& b) { return b.isIdle(); });
-        const int number = int (idle - biquads);
+        if (biquad->isIdle())
+            continue;
 
-        switch (number)
+        if (biquad->glideFrames == 0)
+            settled[number++] = &biquad->section;
+
+        if (biquad->glideFrames > 0 || number == settled.size())
+            runSettled();
+
+        if (biquad->glideFrames > 0)
         {
-            case 0: biquads->skip (frames, length); break;
-            case 1: processTogether<1> (biquads, frames, length); break;
-            case 2: processTogether<2> (biquads, frames, length); break;
-            default: processTogether<3> (biquads, frames, length);
+            auto gliding = *biquad; // a copy that stays in registers
+            std::transform (frames, frames + length, frames, [&] (Stereo x) { return gliding.process (x); });
+            *biquad = gliding;
         }
-
-        biquads += std::max (number, 1);
     }
+
+    runSettled();
 }
 
 //==============================================================================
@@ -178,33 +137,31 @@ void OnePoleFilter::set (bool highPass, bool reset, float frequency, float rate)
 //==============================================================================
 void BiquadUnit::prepare (float rate)
 {
-    glideRate = 89.37601 / std::max (rate, 32000.0f);
+    glideRate = 89.37601f / std::max (rate, 32000.0f);
     start = current = target = {};
-    position = 1.0;
+    position = 1.0f;
     state = {};
 }
 
 void BiquadUnit::setParameters (int type, int, float frequency, float q, float)
 {
-    const double angle = pi * std::clamp (frequency, 0.0001f, 0.999f), cos = std::cos (angle);
-    const double damping = std::clamp (q, 0.0004f, 5.0f) * std::sin (angle);
-    const double lattice = (damping - 2.0) / (damping + 2.0);
-    const double direction = type == lowPass ? 1.0 : -1.0;
-    const double b = (1.0 - direction * cos) * (1.0 - lattice) / 4.0;
+    const double t = std::tan (0.5 * pi * std::clamp (frequency, 0.0001f, 0.999f));
+    const SecondOrder::Polynomial<double> poles { 1.0, std::clamp (q, 0.0004f, 5.0f) * t, t * t };
+    const auto zeros = type == lowPass    ? SecondOrder::Polynomial<double> { 0.0, 0.0, t * t }
+                       : type == highPass ? SecondOrder::Polynomial<double> { 1.0, 0.0, 0.0 }
+                                          : poles;
 
-    target = type == lowPass || type == highPass
-                 ? BiquadLanes::of ({ b, 2.0 * direction * b, b, -cos * (1.0 - lattice), -lattice })
-                 : BiquadLanes {};
+    target = SecondOrder::Coefficients<double> (SecondOrder::Response<double> { zeros, poles });
     start = current = glide ? current : target;
-    position = glide ? 0.0 : 1.0;
+    position = glide ? 0.0f : 1.0f;
 }
 
 void BiquadUnit::processStereo (float* left, float* right, int64_t frames)
 {
     Block { left, right, left, right, int (frames) }.transform ([this] (Stereo x) { return process (x); });
 
-    for (auto* value : { &state.y1, &state.y2 })
-        *value = square (*value) < square (1.0e-15) ? StereoDouble {} : *value;
+    for (auto* value : { &state.band, &state.low })
+        *value = square (*value) < square (1.0e-15f) ? Stereo {} : *value;
 }
 
 //==============================================================================

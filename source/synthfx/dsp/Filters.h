@@ -2,6 +2,8 @@
 
 // Biquads, the allpass crossover, the state-variable cascade and the filters made of them.
 
+#include "common/SecondOrder.h"
+#include "synthfx/core/Quad.h"
 #include "synthfx/dsp/Followers.h"
 
 #include <array>
@@ -9,45 +11,20 @@
 
 namespace Belvik::Qz4M
 {
-/** Divided by a0. In single precision a glide stops short enough of its target to make a low filter unstable. */
-struct BiquadCoefficients
-{
-    double b0 = 1.0, b1 = 0.0, b2 = 0.0, a1 = 0.0, a2 = 0.0;
-};
-
 /** The same in both lanes, so that a sample loop need not spread each of them anew. */
-struct BiquadLanes
+struct BiquadLanes : SecondOrder::Coefficients<Stereo>
 {
-    StereoDouble b0 { 1.0, 1.0 }, b1 {}, b2 {}, a1 {}, a2 {};
+    BiquadLanes() = default;
+    BiquadLanes (const SecondOrder::Coefficients<Stereo>& lanes) : Coefficients (lanes) {}
 
-    static BiquadLanes of (const BiquadCoefficients& c)
+    BiquadLanes (const SecondOrder::Coefficients<double>& c)
     {
-        constexpr StereoDouble ones { 1.0, 1.0 };
-        return { c.b0 * ones, c.b1 * ones, c.b2 * ones, c.a1 * ones, c.a2 * ones };
-    }
-
-    BiquadLanes towards (const BiquadLanes& to, double amount) const
-    {
-        return { b0 + (to.b0 - b0) * amount, b1 + (to.b1 - b1) * amount, b2 + (to.b2 - b2) * amount,
-                 a1 + (to.a1 - a1) * amount, a2 + (to.a2 - a2) * amount };
+        setLane (0, c);
+        setLane (1, c);
     }
 };
 
-/** Direct form I: the inner state of form II is so large at low cutoffs that a quick sweep lets it out as a thump. */
-struct BiquadState
-{
-    StereoDouble x1 {}, x2 {}, y1 {}, y2 {};
-
-    StereoDouble process (const BiquadLanes& c, StereoDouble x)
-    {
-        const StereoDouble y = c.b1 * x1 + c.b2 * x2 - c.a2 * y2 + c.b0 * x - c.a1 * y1;
-        x2 = x1;
-        x1 = x;
-        y2 = y1;
-        y1 = y;
-        return y;
-    }
-};
+using BiquadState = SecondOrder::State<Stereo>;
 
 /** A stereo biquad whose coefficients glide. A new one passes the signal; frequencies end at 0.45 of the rate.
 
@@ -67,19 +44,16 @@ public:
     /** Makes it two mono filters for `processFixed`: the left side keeps its setting, the right takes the other's. */
     void copyRightSide (const SmoothedBiquad& other);
 
-    StereoDouble process (StereoDouble x)
+    Stereo process (Stereo x)
     {
         if (glideFrames > 0)
-            current = --glideFrames > 0 ? current.towards (target, smoothing) : target;
+            section.c = --glideFrames > 0 ? section.c.towards (target, smoothing) : target;
 
-        return state.process (current, x);
+        return section.state.process (section.c, x);
     }
 
-    Stereo process (Stereo x) { return toFloat (process (toDouble (x))); }
-
     /** Without the glide. */
-    StereoDouble processFixed (StereoDouble x) { return state.process (target, x); }
-    Stereo processFixed (Stereo x) { return toFloat (processFixed (toDouble (x))); }
+    Stereo processFixed (Stereo x) { return section.state.process (target, x); }
     float processSample (float x) { return processFixed (Stereo { x, 0.0f })[0]; }
 
     void processStereo (float* outL, float* outR, float l, float r) { unpack (process (Stereo { l, r }), outL, outR); }
@@ -89,34 +63,38 @@ public:
     }
 
     /** Runs biquads in series, each over all frames. Those that change nothing cost nothing. */
-    static void processSeries (SmoothedBiquad* biquads, int count, StereoDouble* frames, int length);
+    static void processSeries (SmoothedBiquad* biquads, int count, Stereo* frames, int length);
+
+    /** It passes the signal, and will begin anew. */
+    bool isIdle() const { return passesAll && glideFrames == 0; }
+    void clear() { section.state = {}; }
 
 private:
-    template <size_t number>
-    static void processTogether (SmoothedBiquad* biquads, StereoDouble* frames, int length);
+    void setTarget (bool reset, SecondOrder::Response<double> response, float gain, float rate);
+    void setTarget (bool reset, const BiquadLanes& wanted, bool wantedPassesAll);
 
-    bool isIdle() const;
-    void skip (const StereoDouble* frames, int length);
-    void setTarget (bool reset, const BiquadCoefficients& raw, double a0, float gain, float rate);
-    void setShelf (double direction, bool reset, float frequency, float amplitude, float slope, float gain, float rate);
-    void startGlide (bool reset);
+    struct Section
+    {
+        BiquadLanes c;
+        BiquadState state;
+    };
 
-    BiquadLanes target, current;
-    BiquadState state;
-    double smoothing = 1.0;
+    BiquadLanes target;
+    Section section;
+    float smoothing = 1.0f;
     int glideFrames = 0;
+    bool passesAll = true; ///< once it has glided to its target
 };
 
-/** Runs biquads in series without leaving double precision between them. */
+/** Runs biquads in series. */
 template <typename Biquads>
 Stereo processSeries (Biquads& biquads, Stereo x)
 {
-    StereoDouble y = toDouble (x);
-
     for (auto& biquad : biquads)
-        y = biquad.process (y);
+        if (! biquad.isIdle())
+            x = biquad.process (x);
 
-    return toFloat (y);
+    return x;
 }
 
 /** The same for a block. What comes out of the last one passes `finish`. */
@@ -125,19 +103,19 @@ template <int count, typename Function>
                                                   Function&& finish)
 {
     constexpr int longest = 128;
-    StereoDouble frames[longest];
+    Stereo frames[longest];
 
     for (int start = 0, length = 0; start < block.frames; start += length)
     {
         length = std::min (longest, block.frames - start);
 
         for (int i = 0; i < length; ++i)
-            frames[i] = toDouble (block.read (start + i));
+            frames[i] = block.read (start + i);
 
         SmoothedBiquad::processSeries (biquads, count, frames, length);
 
         for (int i = 0; i < length; ++i)
-            block.write (start + i, finish (toFloat (frames[i])));
+            block.write (start + i, finish (frames[i]));
     }
 }
 
@@ -190,10 +168,10 @@ public:
 
     Stereo process (Stereo x)
     {
-        if (position < 1.0)
-            current = start.towards (target, position = std::min (1.0, position + glideRate));
+        if (position < 1.0f)
+            current = start.towards (target, position = std::min (1.0f, position + glideRate));
 
-        return toFloat (state.process (current, toDouble (x)));
+        return state.process (current, x);
     }
 
     bool glide = true;
@@ -201,58 +179,74 @@ public:
 private:
     BiquadLanes start, current, target;
     BiquadState state;
-    double position = 1.0, glideRate = 1.0;
+    float position = 1.0f, glideRate = 1.0f;
 };
 
-/** A fifth-order crossover of two allpass branches, for double or StereoDouble. Low plus high is an allpass. */
+/** A fifth-order crossover of two allpass branches, for float or Stereo. Low plus high is an allpass. */
 template <typename Sample>
 class BasicAllpassCrossover
 {
 public:
+    BasicAllpassCrossover() { setFrequency (0.5); }
     void reset() { *this = {}; }
 
     /** As a fraction of Nyquist. */
     void setFrequency (double frequency)
     {
-        const double theta = std::clamp (frequency, 0.0004, 0.999) * pi / 2.0;
-        c = (std::cos (theta) - std::sin (theta)) / (std::cos (theta) + std::sin (theta));
-        warp (prototypeA, pA, qA);
-        warp (prototypeB, pB, qB);
+        const double tangent = std::tan (std::clamp (frequency, 0.0004, 0.999) * pi / 2.0);
+
+        for (int lane = 0; lane < laneCount; ++lane)
+        {
+            const double prototype = lane < laneCount / 2 ? 0.1489 : 0.6017;
+            const double band = 2.0 * (1.0 - prototype) / (1.0 + prototype) * tangent, low = tangent * tangent;
+            tuning.setLane (lane, SecondOrder::Coefficients<double> ({ { 1.0, -band, low }, { 1.0, band, low } }));
+        }
+
+        turn = float ((tangent - 1.0) / (tangent + 1.0));
     }
 
     /** Answers the low band. */
     Sample process (Sample input, Sample* high = nullptr)
     {
-        const Sample x = 0.5 * input + offset;
-        const Sample yA = x2 + qA * (a2s - x) + pA * (a1s - x1);
-        const Sample yB = x2 + qB * (b2s - x) + pB * (b1s - x1);
-        const Sample yC = b1s + c * (c1s - yB);
-        x2 = std::exchange (x1, x);
-        a2s = std::exchange (a1s, yA);
-        b2s = std::exchange (b1s, yB);
-        c1s = yC;
+        const auto [first, second] = split (branches.process (tuning, toBoth (0.5f * input)));
+        const Sample rest = second - last, turned = last + turn * rest;
+        last += (turn + 1.0f) * rest;
 
         if (high != nullptr)
-            *high = yA - yC;
+            *high = first - turned;
 
-        return yA + yC;
+        return first + turned;
     }
 
 private:
-    static constexpr double offset = -1.0e-10, prototypeA = 0.1489, prototypeB = 0.6017;
+    static constexpr bool isMono = std::is_same_v<Sample, float>;
+    static constexpr int laneCount = isMono ? 2 : 4;
+    using Branches = std::conditional_t<isMono, Stereo, Quad>;
 
-    void warp (double g, double& p, double& q) const
+    static Branches toBoth (Sample x)
     {
-        p = 2.0 * c * (1.0 + g) / (1.0 + g * c * c);
-        q = -(g + c * c) / (1.0 + g * c * c);
+        if constexpr (isMono)
+            return both (x);
+        else
+            return Quad { x[0], x[1], x[0], x[1] };
     }
 
-    Sample x1 {}, x2 {}, a1s {}, a2s {}, b1s {}, b2s {}, c1s {};
-    double c = 0.0, pA = 0.0, qA = -prototypeA, pB = 0.0, qB = -prototypeB;
+    static std::pair<Sample, Sample> split (Branches y)
+    {
+        if constexpr (isMono)
+            return { y[0], y[1] };
+        else
+            return { Stereo { y[0], y[1] }, Stereo { y[2], y[3] } };
+    }
+
+    SecondOrder::Coefficients<Branches> tuning;
+    SecondOrder::State<Branches> branches;
+    float turn = 0.0f;
+    Sample last {}; ///< of the first-order allpass that ends the second branch
 };
 
-using AllpassCrossover = BasicAllpassCrossover<double>;
-using StereoCrossover = BasicAllpassCrossover<StereoDouble>;
+using AllpassCrossover = BasicAllpassCrossover<float>;
+using StereoCrossover = BasicAllpassCrossover<Stereo>;
 
 /** Eight state-variable stages with common coefficients. */
 class MultiPoleFilter

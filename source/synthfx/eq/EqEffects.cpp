@@ -256,10 +256,10 @@ void KillEQ::render (Block block)
     block.transform (
         [this] (Stereo x)
         {
-            StereoDouble rest, high, lowRest;
-            const StereoDouble low = lowAligner.process (lowSplit.process (toDouble (x), &rest), &lowRest);
-            const StereoDouble middle = highSplit.process (rest, &high);
-            return toFloat ((low + lowRest) * bands[0].next() + middle * bands[1].next() + high * bands[2].next())
+            Stereo rest, high, lowRest;
+            const Stereo low = lowAligner.process (lowSplit.process (x, &rest), &lowRest);
+            const Stereo middle = highSplit.process (rest, &high);
+            return ((low + lowRest) * bands[0].next() + middle * bands[1].next() + high * bands[2].next())
                    * output.next();
         });
 }

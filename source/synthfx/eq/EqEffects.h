@@ -137,7 +137,7 @@ private:
         float target = 1.0f;
         OnePole<float> gain;
 
-        double next() { return gain.lowPass (target); }
+        float next() { return gain.lowPass (target); }
     };
 
     void reset() override;

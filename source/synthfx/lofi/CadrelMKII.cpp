@@ -189,6 +189,15 @@ inline Stereo CadrelMKII::runHighPass (Stereo x)
         highPassCrossfade = 0.0f;
     }
 
+    const float share = highPassMix.next();
+
+    if (share == 0.0f)
+    {
+        highPass.clear();
+        highPassCrossfade = 1.0f;
+        return x;
+    }
+
     Stereo y = highPass.processFixed (x);
 
     if (highPassCrossfade < 1.0f)
@@ -197,7 +206,7 @@ inline Stereo CadrelMKII::runHighPass (Stereo x)
         highPassCrossfade += inverseSampleRate / retuneSeconds;
     }
 
-    return lerp (x, y, highPassMix.next());
+    return lerp (x, y, share);
 }
 
 inline Stereo CadrelMKII::runLowPass (Stereo x)
@@ -205,7 +214,13 @@ inline Stereo CadrelMKII::runLowPass (Stereo x)
     if (lowPassClock.tick() && approach (lowPassHertz, wantedLowPassHertz, onePoleCoefficient (0.0035f), 0.01f))
         lowPass.setLowPass (false, lowPassHertz, filterQ, 1.0f, sampleRate);
 
-    return lerp (x, lowPass.process (x), lowPassMix.next());
+    const float share = lowPassMix.next();
+
+    if (share > 0.0f)
+        return lerp (x, lowPass.process (x), share);
+
+    lowPass.clear();
+    return x;
 }
 
 void CadrelMKII::render (Block block)

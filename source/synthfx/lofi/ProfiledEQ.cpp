@@ -226,10 +226,9 @@ inline float ProfiledEQ::nextDryShare()
     return dryShare;
 }
 
-inline Stereo ProfiledEQ::filter (Stereo input)
+inline Stereo ProfiledEQ::filter (Stereo x)
 {
     const Profile& source = profiles[profile];
-    StereoDouble x = toDouble (input);
 
     for (const int i : { 0, 1 })
         if (source.highPasses[i] > 0.0f)
@@ -240,7 +239,7 @@ inline Stereo ProfiledEQ::filter (Stereo input)
         if (source.bands[i].hertz > 0.0f)
             x = bands[i].processFixed (x);
 
-    return toFloat (lowPasses[1].processFixed (lowPasses[0].processFixed (x))) * gain;
+    return lowPasses[1].processFixed (lowPasses[0].processFixed (x)) * gain;
 }
 
 void ProfiledEQ::render (Block block)

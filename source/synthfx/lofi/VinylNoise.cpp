@@ -218,7 +218,7 @@ inline Stereo VinylNoise::nextNoise (float amount)
 
     const Stereo surface = surfaceFilter.lowPass (
         presence.processFixed (hissFilter.lowPass (hiss + crackle) + click + (pops.isMuffled ? 0.0f : pop)));
-    return toFloat (highShelf.processFixed (lowShelf.processFixed (toDouble (surface + (rumble + nextHum (amount))))));
+    return highShelf.processFixed (lowShelf.processFixed (surface + (rumble + nextHum (amount))));
 }
 
 void VinylNoise::render (Block block)

@@ -65,12 +65,12 @@ float SpringChirp::convolve (float x)
 
 float SpringChirp::process (float x)
 {
-    const auto limited = float (before.process (x));
+    const float limited = before.process (x);
 
     if (clock.tick())
         held = convolve (limited);
 
-    return float (after.process (held));
+    return after.process (held);
 }
 
 //==============================================================================

@@ -107,17 +107,16 @@ void Vocoder::render (Block block)
         [&] (Stereo x)
         {
             const float modulator = modulatorIsRight ? x[1] : x[0], carrier = modulatorIsRight ? x[0] : x[1];
-            double modulatorTreble, carrierTreble;
-            const Stereo lowBands =
-                toFloat (StereoDouble { carrierSplit.process (carrier, &carrierTreble),
-                                        modulatorSplit.process (preEmphasis.highPass (modulator), &modulatorTreble) });
+            float modulatorTreble, carrierTreble;
+            const Stereo lowBands { carrierSplit.process (carrier, &carrierTreble),
+                                    modulatorSplit.process (preEmphasis.highPass (modulator), &modulatorTreble) };
 
             if (decimator.tick())
                 step (lowBands);
 
-            const float hiss = trebleEnvelope.follow (std::abs (float (modulatorTreble))) * float (carrierTreble);
-            return both (float (outputFilter.process (held)) + vocoderHigh * hiss + modulatorMix * modulator
-                         + modulatorHigh * float (modulatorTreble) + carrierMix * carrier);
+            const float hiss = trebleEnvelope.follow (std::abs (modulatorTreble)) * carrierTreble;
+            return both (outputFilter.process (held) + vocoderHigh * hiss + modulatorMix * modulator
+                         + modulatorHigh * modulatorTreble + carrierMix * carrier);
         });
 }
 } // namespace Belvik::Qz4M

@@ -75,8 +75,13 @@ TEST (Biquad, FallsSilentHoweverLowItsFrequencyIs)
         {
             for (float cycles = 2e-5f; cycles < 0.01f; cycles *= 1.1f)
             {
-                auto const c = Vto::designBiquad (type, cycles, 0.7071f, gainDb);
-                EXPECT_GT (1.0 + c.a1 + c.a2, 0) << type << " at " << cycles << ", " << gainDb << " dB";
+                Vto::Biquad<float> biquad { Vto::designBiquad (type, cycles, 0.7071f, gainDb), { 0, 1 } };
+
+                for (int i = 0; i < 20000; ++i)
+                    biquad.process (0);
+
+                EXPECT_LT (std::hypot (biquad.state.band, biquad.state.low), 1)
+                    << type << " at " << cycles << ", " << gainDb << " dB";
             }
         }
     }
@@ -106,7 +111,7 @@ TEST (RealFft, FindsAToneAndGivesTheSamplesBackFromAnyAddress)
 TEST (MixedOutputSvf, ItsWeightsChooseTheResponse)
 {
     Vto::MixedOutputSvf svf;
-    svf.set<4> (0.1f, 0.5f);
+    svf.set<4> (0.1f, 0.5f, 48000);
 
     std::pair<Vto::MixedOutputSvf::Weights, double> const cases[] {
         { { 1, 0, 0 }, 1 }, { { 0, 1, 0 }, 1 }, { { 1, 0, 1 }, 0 }, { { -1, 0, 1 }, 2 }
@@ -119,7 +124,7 @@ TEST (MixedOutputSvf, ItsWeightsChooseTheResponse)
                      1e-3);
     }
 
-    svf.set<4> (0.1f, 0.9f);
+    svf.set<4> (0.1f, 0.9f, 48000);
     EXPECT_NEAR (svf.c0, 0.124717, 1e-6);
     EXPECT_NEAR (svf.c3, -0.043324, 1e-6);
 }

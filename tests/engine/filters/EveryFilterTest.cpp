@@ -239,6 +239,35 @@ TEST_P (EveryFilter, NeverRunsAwayAndFallsSilent) { expectCalmAt (44100); }
 
 TEST_P (EveryFilter, NeverRunsAwayAndFallsSilentAtAHighRate) { expectCalmAt (192000); }
 
+TEST_P (EveryFilter, IsNoLouderWhenItsCutoffLeapsThanWhereverItRests)
+{
+    constexpr int step = 882; // 20 ms
+    auto const hiss = noise (4 * step, 0.5f);
+    auto const input =
+        generate (4 * step, [&] (int i) { return hiss[(size_t) i] + 0.5f - (float) (i % 401) / 401; }); // and a saw
+
+    forEachMode (44100,
+                 [&] (Mode const&)
+                 {
+                     float atRest = 0, leaping = 0;
+
+                     for (int i = 0; i <= 10; ++i)
+                     {
+                         set (filter.cutoff, (float) i / 10);
+                         bench->render (input);
+                         atRest = std::max (atRest, peakOf (bench->render (input)));
+                     }
+
+                     for (float const cutoff : { 0.0f, 1.0f, 0.0f, 0.9f, 0.1f, 0.8f, 0.0f, 0.6f, 0.2f, 1.0f, 0.3f })
+                     {
+                         set (filter.cutoff, cutoff);
+                         leaping = std::max (leaping, peakOf (bench->render (slice (input, 0, step))));
+                     }
+
+                     EXPECT_LT (toDecibels (leaping / atRest), 8);
+                 });
+}
+
 // A clipper can hide such a sample from the output, and leave the filter finite but deaf.
 TEST_P (EveryFilter, HearsAgainAfterASampleThatWasNotFinite)
 {

@@ -272,7 +272,7 @@ public:
 
             DryWetVoice::clearState();
             loop.clear();
-            follower.state = Quad {};
+            follower.clear();
             reach.setTime (depthGlideMs, plugin->getSampleRate(), 3);
             reach.snap (paramValue (depth));
         }
@@ -306,7 +306,9 @@ public:
                 render ([&] { return now.next(); });
             }
 
-            follower.state = soundOrZero (follower.state);
+            for (auto* held : { &follower.state, &follower.last })
+                *held = soundOrZero (*held);
+
             return true;
         }
 

@@ -7,29 +7,26 @@ namespace
 /** The law has no logarithm of 0 Hz or less to take. */
 float logOf (float hz) { return std::log (std::max (hz, 0.001f)); }
 
-struct Response
+struct CurvePoint
 {
-    Response (BiquadCoefficients<double> const& c, double angle) : angle (angle)
+    CurvePoint (BiquadResponse<double> const& section, double cycles) : cycles (cycles)
     {
-        double const once = std::cos (angle), twice = 2 * once * once - 1;
-
-        auto const power = [=] (double z0, double z1, double z2)
-        { return z0 * z0 + z1 * z1 + z2 * z2 + 2 * z1 * (z0 + z2) * once + 2 * z0 * z2 * twice; };
-
-        db = gainToDecibels ((float) std::sqrt (std::abs (power (c.b0, c.b1, c.b2) / power (1, c.a1, c.a2))));
+        double const s = tangent (cycles, false);
+        auto const magnitude = [s] (auto const& p) { return std::hypot (p.low - p.high * s * s, p.band * s); };
+        db = gainToDecibels ((float) (magnitude (section.numerator) / magnitude (section.denominator)));
     }
 
-    bool exceeds (Response const& other) const { return std::abs (db) > std::abs (other.db); }
+    bool exceeds (CurvePoint const& other) const { return std::abs (db) > std::abs (other.db); }
 
-    double angle; // radians per sample
+    double cycles; // per sample
     float db;
 };
 
 /** By bisection, always towards the end that deviates more. */
-float largestDeviation (BiquadCoefficients<double> const& section, Response low, Response high)
+float largestDeviation (BiquadResponse<double> const& section, CurvePoint low, CurvePoint high)
 {
     for (int step = 0; step < 16; ++step)
-        (low.exceeds (high) ? high : low) = Response (section, (low.angle + high.angle) / 2);
+        (low.exceeds (high) ? high : low) = CurvePoint (section, (low.cycles + high.cycles) / 2);
 
     return low.exceeds (high) ? low.db : high.db;
 }
@@ -65,12 +62,12 @@ std::pair<float, float> GainLaw::range() const
     return std::minmax ({ at (0), at (std::clamp (vertex, 0.0f, 1.0f)), at (1) });
 }
 
-void Equaliser::addResponse (BiquadCoefficients<double> const& section, std::vector<float>& points)
+void Equaliser::addResponse (BiquadResponse<double> const& section, std::vector<float>& points)
 {
     constexpr FrequencyLaw axis { 25, 20000 };
 
     auto const responseAt = [&] (size_t point)
-    { return Response (section, 2 * piAs<double> * axis.at ((float) point / (float) points.size()) / curveRate); };
+    { return CurvePoint (section, axis.at ((float) point / (float) points.size()) / curveRate); };
 
     for (size_t i = 0; i < points.size(); ++i)
         points[i] +=

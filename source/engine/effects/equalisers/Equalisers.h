@@ -64,7 +64,7 @@ protected:
 
     /** Adds a section's decibels to points that run from 25 Hz towards 20 kHz. Each point gets the largest deviation
         up to the next one, so that a narrow peak cannot slip between them. */
-    static void addResponse (BiquadCoefficients<double> const& section, std::vector<float>& points);
+    static void addResponse (BiquadResponse<double> const& section, std::vector<float>& points);
 };
 
 } // namespace Vto

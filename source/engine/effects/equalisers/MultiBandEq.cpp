@@ -1,6 +1,7 @@
 // "@MBEQ": a parametric equaliser, one biquad for each band.
+#include "common/StaggeredSections.h"
+#include "engine/dsp/Quad.h"
 #include "engine/effects/equalisers/Equalisers.h"
-#include "engine/effects/equalisers/StaggeredBiquads.h"
 #include "engine/instrument/StereoBuffers.h"
 
 #include <bitset>
@@ -156,7 +157,7 @@ public:
 
     /** From the values of a voice, or from those of the plug-in. The type is never modulated. */
     template <class F, class Values>
-    BiquadCoefficients<F> design (size_t band, Values valueOf, float rate)
+    BiquadResponse<F> design (size_t band, Values valueOf, float rate)
     {
         auto const& laws = settings.bands[band];
 
@@ -201,27 +202,37 @@ public:
 
         void update()
         {
-            numRunning = 0;
-
-            for (size_t band = 0; band < effect.getNumBands(); ++band)
+            for (size_t band = 0; band < maxBands; ++band)
             {
-                if (paramValue (indexOf (band, enabled)) <= 0.5f)
-                    continue;
+                isOn[band] = band < effect.getNumBands() && paramValue (indexOf (band, enabled)) > 0.5f;
 
-                if (stale[band])
+                if (! isOn[band])
+                    targets[band] = targets[band].unheard();
+                else if (stale[band])
                     targets[band] = effect.design<float> (
                         band, [this] (int i) { return paramValue (i); }, effect.getSampleRate());
-
-                running[(size_t) numRunning++] = &sections[band];
             }
 
             stale.reset();
         }
 
+        /** A band that changes nothing rests, and begins anew. */
         void follow (float share)
         {
+            numRunning = 0;
+
             for (size_t band = 0; band < maxBands; ++band)
-                approach (sections[band].c, targets[band], share);
+            {
+                auto& section = sections[band];
+
+                if (section.c.passesAll())
+                    section.state = {};
+
+                approach (section.c, targets[band], share);
+
+                if (! section.c.passesAll())
+                    running[(size_t) numRunning++] = &section;
+            }
         }
 
         bool process (float** in, float** out, int offset, int frames) override
@@ -242,7 +253,7 @@ public:
         {
             constexpr int mostAtOnce = 128;
 
-            bool const mono = numRunning > 0 && effect.settings.monoInput && ! effect.settings.vectorProcessing;
+            bool const mono = isOn.any() && effect.settings.monoInput && ! effect.settings.vectorProcessing;
             float left[mostAtOnce], right[mostAtOnce];
             float *equalised[] { left, right }, *dry[] { in[0], in[mono ? 0 : 1] };
 
@@ -251,8 +262,16 @@ public:
                 frames = std::min (end - offset, mostAtOnce);
                 copyStereo (StereoAt (dry, offset), equalised, frames);
 
-                for (int first = 0; first < numRunning; first += StaggeredBiquads::size)
-                    StaggeredBiquads::process (running.data() + first, numRunning - first, equalised, frames);
+                SecondOrder::processSeries (
+                    running.data(), numRunning, frames,
+                    [&] (int i) {
+                        return Quad { left[i], right[i] };
+                    },
+                    [&] (int i, Quad y)
+                    {
+                        left[i] = y[0];
+                        right[i] = y[1];
+                    });
 
                 mixFrames (dry, out, offset, frames, wet(),
                            [l = left, r = right] (Stereo) mutable { return Stereo (*l++, *r++); });
@@ -267,14 +286,14 @@ public:
         }
 
         MultiBandsEqEffect& effect;
-        using Section = StaggeredBiquads::Section;
+        using Section = Biquad<float, Quad>; // left, right
 
         std::array<Section, maxBands> sections;
         std::array<BiquadCoefficients<float>, maxBands> targets;
-        std::array<Section*, maxBands> running {}; // those that are switched on
+        std::array<Section*, maxBands> running {};
         int numRunning = 0;
         Strides strides;
-        std::bitset<maxBands> stale;
+        std::bitset<maxBands> stale, isOn;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -1,4 +1,5 @@
 // "@3BEQ": a tone control with a gain for lows, mids and highs. Two first-order shelves make up its one section.
+#include "engine/dsp/Quad.h"
 #include "engine/effects/equalisers/Equalisers.h"
 
 namespace Vto
@@ -25,19 +26,18 @@ struct ThreeBandEqSettings : Settings
     }
 };
 
-/** scale * (1 + zero / z) / (1 + pole / z): this gain at 0 Hz, none at the top, half of it at the frequency. */
+/** (s + zero) / (s + pole): this gain at 0 Hz, none at the top, half of it at the frequency. */
 template <class F>
 struct LowShelf
 {
     LowShelf (F cycles, float db, bool approximate)
     {
-        F const gain = decibelsToRatio (db), k = tangent (cycles, approximate) / std::sqrt (gain);
-        scale = (gain * k + 1) / (k + 1);
-        zero = (gain * k - 1) / (gain * k + 1);
-        pole = (k - 1) / (k + 1);
+        F const gain = decibelsToRatio (db);
+        pole = tangent (cycles, approximate) / std::sqrt (gain);
+        zero = gain * pole;
     }
 
-    F scale, zero, pole;
+    F zero, pole;
 };
 
 class ThreeBandsEqEffect : public Equaliser
@@ -67,7 +67,7 @@ public:
 
     /** From the values of a voice, or from those of the plug-in. */
     template <class F, class Values>
-    BiquadCoefficients<F> design (Values valueOf, float rate) const
+    BiquadResponse<F> design (Values valueOf, float rate) const
     {
         auto const db = [&] (int index) { return settings.gain.at (valueOf (index)); };
         bool const approximate = settings.accuracy != 0;
@@ -77,9 +77,9 @@ public:
         LowShelf<F> const high (settings.high.cyclesAt (valueOf (hiFrequency), rate), db (midGain) - db (hiGain),
                                 approximate);
 
-        F const b0 = decibelsToRatio (db (hiGain)) * low.scale * high.scale;
-        return { b0, b0 * (low.zero + high.zero), b0 * low.zero * high.zero, low.pole + high.pole,
-                 low.pole * high.pole };
+        F const top = decibelsToRatio (db (hiGain));
+        return { { top, top * (low.zero + high.zero), top * low.zero * high.zero },
+                 { 1, low.pole + high.pole, low.pole * high.pole } };
     }
 
     void drawCurve (std::vector<float>& points, int) override
@@ -122,18 +122,23 @@ public:
                 [&] (int from, int count)
                 {
                     auto running = section; // a copy that stays in registers
-                    mixFrames (in, out, from, count, wet(), [&] (Stereo x) { return running.process (x); });
+                    mixFrames (in, out, from, count, wet(),
+                               [&] (Stereo x) -> Stereo
+                               {
+                                   Quad const y = running.process (Quad { x[0], x[1] });
+                                   return { y[0], y[1] };
+                               });
                     section = running;
                 });
 
-            if (! std::isfinite (section.s1[0] + section.s1[1]))
+            if (! std::isfinite (section.state.band[0] + section.state.band[1]))
                 clearState();
 
             return true;
         }
 
         ThreeBandsEqEffect& effect;
-        Biquad<float, Stereo> section;
+        Biquad<float, Quad> section; // left, right
         BiquadCoefficients<float> target;
         Strides strides;
         bool stale = false;

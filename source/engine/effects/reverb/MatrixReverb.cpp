@@ -317,7 +317,8 @@ public:
                     });
             });
 
-        if (! (inputs[0].isFinite() && inputs[1].isFinite() && std::isfinite (trebleShelf.s1[0] + trebleShelf.s1[1])))
+        if (! (inputs[0].isFinite() && inputs[1].isFinite()
+               && std::isfinite (trebleShelf.state.band[0] + trebleShelf.state.band[1])))
             clearState();
 
         return true;

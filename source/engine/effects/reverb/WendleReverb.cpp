@@ -1,6 +1,7 @@
 // "@WDLVB": early taps, a diffuser and a feedback delay network in a row, eight lines wide. All three are heard.
 #include "engine/dsp/Biquad.h"
 #include "engine/dsp/DelayLine.h"
+#include "engine/dsp/Quad.h"
 #include "engine/dsp/Transitions.h"
 #include "engine/plugins/Effect.h"
 
@@ -37,13 +38,28 @@ Lines hadamard (Lines const& x)
     return { y[7], y[4], y[2], y[6], y[5], y[1], y[0], y[3] };
 }
 
-/** A first-order low shelf in series with a broadband gain: lowDb at DC, highDb above the crossover. */
-BiquadCoefficients<float> designDecayFilter (float lowDb, float highDb, float crossoverCycles)
+/** A first-order low shelf for each line. */
+struct DecayFilters
 {
-    float const k = tangent (crossoverCycles, true), root = std::sqrt (decibelsToRatio (lowDb - highDb));
-    float const zero = k * root, pole = k / root, gain = decibelsToRatio (highDb) / (pole + 1);
-    return { gain * (zero + 1), gain * (zero - 1), 0, (pole - 1) / (pole + 1), 0 };
-}
+    Lines b0 = 1, b1, a1, state;
+
+    /** The line loses lowDb at DC and highDb above the crossover. */
+    void design (size_t line, float lowDb, float highDb, float crossoverCycles)
+    {
+        float const k = tangent (crossoverCycles, true), root = std::sqrt (decibelsToRatio (lowDb - highDb));
+        float const zero = k * root, pole = k / root, gain = decibelsToRatio (highDb) / (pole + 1);
+        b0[line] = gain * (zero + 1);
+        b1[line] = gain * (zero - 1);
+        a1[line] = (pole - 1) / (pole + 1);
+    }
+
+    Lines process (Lines const& x)
+    {
+        Lines const y = x * b0 + state;
+        state = x * b1 - y * a1;
+        return y;
+    }
+};
 
 /** In frames. */
 using Delays = std::array<int, numLines>;
@@ -171,7 +187,7 @@ public:
                     });
             });
 
-        if (! std::isfinite (highCutFilter.s1 + feedback[0]))
+        if (! std::isfinite (highCutFilter.state.band[0] + feedback[0]))
             clearState();
 
         return true;
@@ -205,14 +221,9 @@ private:
         for (size_t i = 0; i < numLines; ++i)
         {
             float const ms = mix (shortestLateLine, lateMs, spread[i]), loss = decibelsPerMs * ms;
-            auto const filter =
-                designDecayFilter (loss, loss * (4 * paramValue (damping) + 1), cyclesOf (dampedAboveHz));
-
             next.diffusion[i] = framesIn (diffusionMs * spread[i]);
             next.late[i] = framesIn (ms);
-            decay.b0[i] = filter.b0;
-            decay.b1[i] = filter.b1;
-            decay.a1[i] = filter.a1;
+            decay.design (i, loss, loss * (4 * paramValue (damping) + 1), cyclesOf (dampedAboveHz));
             energyKept += decibelsToRatio (2 * loss);
         }
 
@@ -224,9 +235,9 @@ private:
     {
         approach (lowCutFilter.c, lowCutTarget, share);
         approach (highCutFilter.c, highCutTarget, share);
-        approach (decayFilters.c.b0, decay.b0, share);
-        approach (decayFilters.c.b1, decay.b1, share);
-        approach (decayFilters.c.a1, decay.a1, share);
+        approach (decayFilters.b0, decay.b0, share);
+        approach (decayFilters.b1, decay.b1, share);
+        approach (decayFilters.a1, decay.a1, share);
         approach (networkInputGain, levelledInputGain, share);
     }
 
@@ -235,7 +246,7 @@ private:
     {
         constexpr float earlyGain = 0.17782794f, lateGain = 0.25118864f; // -15 and -12 dB
 
-        preDelayLine.write (highCutFilter.process (lowCutFilter.process (x)));
+        preDelayLine.write (highCutFilter.process (lowCutFilter.process (Quad { x }))[0]);
         tapped.nextFrame();
         earlyLine.write (tapped ([&] (Taps const& t) { return preDelayLine.at (t.preDelay); }));
         Lines early;
@@ -256,14 +267,13 @@ private:
 
     float rate = 0, networkInputGain = 1, levelledInputGain = 1;
     bool stale = true;
-    Biquad<float> lowCutFilter, highCutFilter;
+    Biquad<float, Quad> lowCutFilter, highCutFilter;       // one lane; a register takes less time than a number
     BiquadCoefficients<float> lowCutTarget, highCutTarget; // towards which the filters are on their way
     DelayLine preDelayLine, earlyLine;
     std::array<int, numLines> earlyTaps {};
     DelayBank diffuser, network;
     Crossfade<Taps> taps;
-    Biquad<Lines> decayFilters;
-    BiquadCoefficients<Lines> decay; // likewise
+    DecayFilters decayFilters, decay; // the second likewise
     Strides strides;
     Lines feedback;
 };

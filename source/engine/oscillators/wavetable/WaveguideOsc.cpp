@@ -168,7 +168,7 @@ public:
         // A string that rings goes on ringing, and keeps its pitch.
         void clearState() override
         {
-            string.damping.state = 0;
+            string.damping.clear();
             string.dcBlocker = {};
             string.dcBlocker.setCutoff (20, owner.getSampleRate());
             frequency.setTime (pitchGlideMs, owner.getSampleRate());

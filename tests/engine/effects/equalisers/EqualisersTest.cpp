@@ -141,6 +141,29 @@ TEST (MultiBandEq, SoundsTheSameInPiecesOfAnyLength)
         EXPECT_EQ (inPiecesOf (frames), inPiecesOf (128)) << frames;
 }
 
+TEST (MultiBandEq, SwitchesItsBandsWithoutAClickAndBeginsThemAnew)
+{
+    Eq eq ("@MBEQ", "", { { "Band1 Gain", 1 }, { "Band1 Type", 0.4f }, { "Band1 Q", 1 }, { "Band5 Gain", 0 } });
+    auto const tone = sine (100.0 / 44100, 44100, 0.5f);
+    eq.render (slice (tone, 0, 22050));
+
+    for (int at = 22050, on = 0; at < 44100; at += 441, on = 1 - on)
+    {
+        for (auto const* band : { "Band1 Enabled", "Band5 Enabled" })
+            eq.set (eq.effect, band, (float) on);
+
+        EXPECT_LT (clickIn (eq.render (slice (tone, at, at + 441))), 0.04) << at;
+    }
+
+    eq.set (eq.effect, "Band5 Enabled", 0);
+    eq.set (eq.effect, "Band1 Enabled", 1);
+    eq.render (noise (4410));
+    eq.set (eq.effect, "Band1 Enabled", 0);
+    eq.render (silence (441));
+    eq.set (eq.effect, "Band1 Enabled", 1);
+    EXPECT_LT (peakOf (eq.render (silence (4410))), 1e-6);
+}
+
 TEST (MultiBandEq, MayTakeTheLeftInputForBothSides)
 {
     for (auto const& [settings, expected] : { std::pair (R"("monoInput":true)", 1.0f),
