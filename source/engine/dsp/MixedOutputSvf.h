@@ -18,10 +18,16 @@ struct MixedOutputSvf
     float c0 = 0, c1 = 0, c2 = 0, c3 = 0;
 
     /** The level is that of sineOfQuarters. At a resonance of 0.5 the centre lies at half of cycles; with more it
-        sinks, because the normaliser takes 2 - damping where the textbook has the damping. Patches are tuned to it. */
+        sinks, because the normaliser takes 2 - damping where the textbook has the damping. Patches are tuned to it,
+        and how far it sinks depends on the rate: beyond 48 kHz it is as there. */
     template <int level>
-    void set (float cycles, float resonance)
+    void set (float cycles, float resonance, float rate)
     {
+        constexpr float highestOwn = 48000;
+
+        if (rate > highestOwn)
+            cycles *= rate / highestOwn;
+
         cycles = cycles > 0 ? std::min (cycles, 0.499f) : 0; // nor is it a NaN
 
         float const damping = 2 - 2 * resonance;
@@ -33,6 +39,9 @@ struct MixedOutputSvf
         c1 = -g2;
         c2 = -g0;
         c3 = -g2 - g0 * damping;
+
+        if (rate > highestOwn)
+            slowDown (highestOwn / rate, damping);
     }
 
     template <class T>
@@ -44,6 +53,23 @@ struct MixedOutputSvf
         s1 += rise1 + rise1;
         s2 += rise2 + rise2;
         return high + rise2;
+    }
+
+private:
+    /** Keeps the response in hertz while each frame takes only this share of the time. */
+    void slowDown (float share, float damping)
+    {
+        // The centre is at twice the arc tangent of t. This is tan (share * atan (t)) / t as a continued fraction.
+        float const trace = c1 + c3, product = c1 * c3 + c2 * c2, tt = product / (1 + trace + product);
+        float const s = share * share;
+        float const ratio = share / (1 + (1 - s) * tt / (3 + (4 - s) * tt / (5 + (9 - s) * tt / 7)));
+
+        float const rest = 1 - ratio, n = ratio / (1 + rest * (trace + rest * product)), shift = rest * product;
+
+        c1 = (c1 + shift) * n;
+        c2 *= n;
+        c3 = (c3 + shift) * n;
+        c0 = -c2 - c1 * damping;
     }
 };
 

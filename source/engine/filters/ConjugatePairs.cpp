@@ -48,6 +48,42 @@ struct TwoZeros : ConjugatePair
     }
 };
 
+/** What a bare pair does goes by the sample rate. Beyond 48 kHz several take turns, so that it sounds as it does
+    there: each hears one frame of two, or of four. */
+template <class Pair>
+struct InTurns
+{
+    static constexpr int numModes = 2, mostPairs = 8;
+
+    int mode = 0; // one, several
+    int numPairs = 1, last = 0;
+    Pair pairs[mostPairs];
+
+    void clear()
+    {
+        for (auto& pair : pairs)
+            pair.clear();
+    }
+
+    void set (float cycles, float amount, float rate)
+    {
+        numPairs = std::clamp ((int) std::ceil (rate / 48000), 1, mostPairs);
+        mode = numPairs > 1;
+
+        for (int i = 0; i < numPairs; ++i)
+            pairs[i].set (cycles * (float) numPairs, amount);
+    }
+
+    template <int several>
+    Stereo tick (Stereo x)
+    {
+        if constexpr (several)
+            last = last + 1 < numPairs ? last + 1 : 0;
+
+        return pairs[several ? last : 0].tick (x);
+    }
+};
+
 template <class Kernel>
 class PairEffect : public PlainFilter<Kernel>
 {
@@ -64,12 +100,12 @@ public:
 
     void tune (Kernel& kernel, std::vector<float> const& values) override
     {
-        kernel.set (this->cyclesAt (values[VtoFilter::cutoff]), values[VtoFilter::resonance]);
+        kernel.set (this->cyclesAt (values[VtoFilter::cutoff]), values[VtoFilter::resonance], this->getSampleRate());
     }
 };
 
-using TwoPolesLowpassEffect = PairEffect<TwoPoles>;
-using TwoZeroesHighpassEffect = PairEffect<TwoZeros>;
+using TwoPolesLowpassEffect = PairEffect<InTurns<TwoPoles>>;
+using TwoZeroesHighpassEffect = PairEffect<InTurns<TwoZeros>>;
 
 } // namespace
 

@@ -88,6 +88,7 @@ public:
     void computeImpulseResponse (std::vector<float>& samples) override
     {
         SvfCascade<numStages, exact> kernel;
+        kernel.rate = getSampleRate();
         kernel.set (hertzAt (getParameter (cutoff)) * getInverseSampleRate(), resonanceAt (getParameter (resonance)));
         selectResponse (kernel, parameterValues());
         strikeKernel (kernel, samples);
@@ -107,6 +108,12 @@ public:
         explicit Voice (VtoSvf* f)
             : Voice::FilterVoice (f, f->settings.cutoffDezipperTime, f->settings.rezDezipperTime), filter (*f)
         {
+        }
+
+        void clearState() override
+        {
+            this->kernel.rate = filter.getSampleRate();
+            Voice::FilterVoice::clearState();
         }
 
         void handleParameterChange (int index, float value) override

@@ -24,7 +24,7 @@ public:
 
     void tune (TransistorFilter& kernel, std::vector<float> const& values) override
     {
-        kernel.set (cyclesAt (values[cutoff]), values[resonance]);
+        kernel.set (cyclesAt (values[cutoff]), values[resonance], getSampleRate());
     }
 
     CutoffTuningSettings settings;

@@ -208,6 +208,37 @@ TEST (Filters, StayInTuneAtAnotherSampleRate)
     }
 }
 
+TEST (Filters, SoundAtHighRatesAsTheyDoAt48kHz)
+{
+    std::pair<char const*, Knobs> const cases[] {
+        { "@SVF", { { "Rez", 0.9f } } },
+        { "@SVF2", { { "Rez", 0.9f }, { "Mode", 0.5f } } },
+        { "@SVF", { { "Cutoff", 0.7f }, { "Mode", 0.25f } } },
+        { "@2PLP", { { "#6", 0.8f } } },
+        { "@2ZHP", { { "#6", 1 } } },
+        { "@TRANSFLT", { { "Cutoff", 0.1f }, { "Rez", 0.9f } } },
+        { "@TRANSFLT", { { "Rez", 0.9f } } },
+        { "@TRF", { { "Cutoff", 0 }, { "Rez", 0.9f } } },
+    };
+
+    for (auto const& [id, knobs] : cases)
+    {
+        FilterBench usual (id, knobs, {}, 48000);
+
+        for (float const rate : { 96000.0f, 192000.0f })
+        {
+            FilterBench fast (id, knobs, {}, rate);
+
+            for (double const hz : { 8.2, 16.0, 100.0, 500.0, 900.0, 1000.0, 1100.0, 2000.0, 8000.0 })
+                if (double const gain = usual.gainAt (hz); gain > 0.05)
+                {
+                    EXPECT_NEAR (toDecibels (fast.gainAt (hz) / gain), 0, 0.8)
+                        << id << testing::PrintToString (knobs) << " at " << rate << ", " << hz << " Hz";
+                }
+        }
+    }
+}
+
 TEST (Filters, GlideForTheirSmoothingTime)
 {
     auto const input = noise (8192, 0.1f);
@@ -267,9 +298,15 @@ TEST (Filters, AToneAtTheResonanceStaysBounded)
 TEST (Filters, TheMatchedLaddersStayBoundedAtTheTop)
 {
     for (auto id : { "@QRLFKesh", "@QRLFDiode" })
-        EXPECT_LT (peakOf (FilterBench (id, { { "Cutoff", 1 }, { "Rez", 1 }, { "Output", 1 } }).render (noise (44100))),
-                   60)
-            << id;
+    {
+        for (float const output : { 4 / 7.0f, 1.0f })
+        {
+            FilterBench bench (id, { { "Cutoff", 1 }, { "Rez", 1 }, { "Output", output } });
+            EXPECT_LT (peakOf (bench.render (noise (44100))), 12) << id;
+            bench.render (silence (4410));
+            EXPECT_LT (peakOf (bench.render (silence (441))), 1e-4) << id;
+        }
+    }
 }
 
 TEST (Filters, TheLaddersSingInSilenceAtFullResonance)

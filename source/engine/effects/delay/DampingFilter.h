@@ -20,7 +20,7 @@ public:
     void set (bool highPass, float pitch, float rate)
     {
         MixedOutputSvf svf;
-        svf.set<2> (NoteCutoff().at (pitch) / rate, 0);
+        svf.set<2> (NoteCutoff().at (pitch) / rate, 0, rate);
 
         // The input enters at one place only, so all that it does to a state adds up beforehand.
         passed = spread (highPass ? 1 : 0);

@@ -24,10 +24,11 @@ public:
 
     static constexpr int numModes = 2;
     int mode = linear;
+    float rate = 0;
     MixedOutputSvf::Weights weights;
 
     void clear() { stages = {}; }
-    void set (float cycles, float resonance) { svf.set<accuracy> (cycles, resonance); }
+    void set (float cycles, float resonance) { svf.set<accuracy> (cycles, resonance, rate); }
 
     template <int selected>
     Stereo tick (Stereo input)

@@ -14,11 +14,13 @@ class TransistorFilter
 public:
     void clear() { lastInput = s0 = s1 = s2 = s3 = Quad {}; }
 
-    /** It peaks at half of cycles. */
-    void set (float cycles, float resonance)
+    /** It peaks at half of cycles, and a little above that where they are few. */
+    void set (float cycles, float resonance, float rate)
     {
+        float const lowest = 0.0001f * std::min (48000 / rate, 1.0f);
+
         // The tangent's series, which stays finite at a right angle.
-        float const w = (std::clamp (cycles, 0.0f, 1.0f) * 0.9999f + 0.0001f) * (pi / 2), s = w * w;
+        float const w = (std::clamp (cycles, 0.0f, 1.0f) * 0.9999f + lowest) * (pi / 2), s = w * w;
 
         g = w * (1 + s * (1.0f / 3 + s * (2.0f / 15 + s * (17.0f / 315 + s * (62.0f / 2835)))));
         k = 4 * resonance;

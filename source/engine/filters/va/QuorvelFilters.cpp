@@ -114,9 +114,14 @@ public:
 
     void tune (Kernel& kernel, std::vector<float> const& values) override
     {
-        kernel.coefficients.set (this->cyclesAt (values[VtoFilter::cutoff]), this->qAt (values[VtoFilter::resonance]));
-        kernel.coefficients.bassComp = values[bassComp];
+        // The highest key at 48 kHz. Above it, a loop of matched outputs runs away near half the sample rate.
+        constexpr float highestMatched = 0.262f;
+
         kernel.mode = this->outputAt (values[output]);
+        float const cycles = this->cyclesAt (values[VtoFilter::cutoff]);
+        kernel.coefficients.set (kernel.isMatched() ? std::min (cycles, highestMatched) : cycles,
+                                 this->qAt (values[VtoFilter::resonance]));
+        kernel.coefficients.bassComp = values[bassComp];
     }
 };
 

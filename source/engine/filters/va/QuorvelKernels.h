@@ -74,6 +74,7 @@ struct LadderKernel
     static constexpr int numModes = 8;
 
     void clear() { chain = {}; }
+    bool isMatched() const { return mode >= 4; }
 
     /** stage (i, x) runs one stage and returns its taps. */
     template <int output, class RunStage>
