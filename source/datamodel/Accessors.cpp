@@ -4,6 +4,19 @@
 
 // Writes go through a copy of the handle: a listener may delete the widget, and the accessor with it.
 
+ElementGesture::~ElementGesture()
+{
+    if (held)
+        held->SetGestureActive (false);
+}
+
+void ElementGesture::SetActive (const ElementHandle& handle, bool begin)
+{
+    const auto element = handle;
+    held = begin ? element : ElementHandle();
+    element->SetGestureActive (begin);
+}
+
 DataModelElementAccessor::DataModelElementAccessor (const ElementHandle& handle, ElementListener* elementListener)
     : element (handle), listener (elementListener)
 {
@@ -46,7 +59,7 @@ void DataModelElementAccessor::SetValue (double value)
 void DataModelElementAccessor::SetGestureActive (bool begin)
 {
     if (IsEditable())
-        GetHandle()->SetGestureActive (begin);
+        gesture.SetActive (element, begin);
 }
 
 void DataModelElementAccessor::SetName (const juce::String& name)
@@ -101,7 +114,7 @@ void DataModelElementIndexAccessorBase::SetGestureActive (bool begin)
 {
     // Also while disabled: a write may disable the element, and its gesture still has to end.
     if (element && element->IsEditable())
-        GetHandle()->SetGestureActive (begin);
+        gesture.SetActive (element, begin);
 }
 
 void DataModelElementIndexAccessorBase::OnValueChanged (ElementPointer changed)

@@ -5,6 +5,21 @@
 
 #include "datamodel/Element.h"
 
+/** The gesture of one accessor. It ends with the accessor at the latest, whatever became of the widget in mid-drag. */
+class ElementGesture
+{
+public:
+    ElementGesture() = default;
+    ElementGesture (const ElementGesture&) = delete;
+    ElementGesture& operator= (const ElementGesture&) = delete;
+    ~ElementGesture();
+
+    void SetActive (const ElementHandle&, bool begin);
+
+private:
+    ElementHandle held;
+};
+
 /** Passes values through. */
 class DataModelElementAccessor
 {
@@ -42,6 +57,7 @@ public:
 private:
     const ElementHandle element;
     const TrackingPointer<ElementListener> listener;
+    ElementGesture gesture;
 };
 
 /** Presents an element as positions 0, 1, 2 ... and passes its changes on to one listener, which may be null. */
@@ -91,6 +107,9 @@ protected:
     void OnElementChanged (ElementPointer) override;
 
     const ElementHandle element;
+
+private:
+    ElementGesture gesture;
 };
 
 /** One position for each fine step of the element. */

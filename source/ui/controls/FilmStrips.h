@@ -134,6 +134,9 @@ class TaggedSlider : public juce::Slider, public Notifier<TaggedSliderListener>
 public:
     explicit TaggedSlider (int ownersTag) : juce::Slider ("TaggedSlider"), tag (ownersTag) {}
 
+    /** The framework ends a drag from inside its own destructor, when whoever would hear of it is half gone. */
+    ~TaggedSlider() override { onDragEnd = nullptr; }
+
     /** During a drag only the text changes. */
     void SetValueAndText (const juce::String& text, float value);
 

@@ -292,6 +292,27 @@ TEST_F (Desktop, OnlyWhatChangedIsRepainted)
     }
 }
 
+// Some hosts close the editor under the user's hand.
+TEST_F (Desktop, AWidgetThatGoesWhileItIsInUseEndsItsGestures)
+{
+    for (const auto& type : GetTypes())
+        for (const auto typing : { false, true })
+        {
+            auto& used = Show (type, "0 0 100 100", { { "gestureBehaviour", "Hold" } });
+            if (typing)
+                used.DoubleClick (50, 50);
+            used.Press (50, 50);
+            used.Drag (50, 30);
+            used.widgets.clear();
+            used.Release();
+
+            int open = 0;
+            for (const auto& entry : std::exchange (model.log, {}))
+                open += entry.endsWith ("begin") ? 1 : entry.endsWith ("end") ? -1 : 0;
+            EXPECT_EQ (open, 0) << type;
+        }
+}
+
 TEST_F (Desktop, APathIsDrawnInHalfPixels)
 {
     juce::String text ("m 20 21 l 60 21");
