@@ -1,9 +1,11 @@
 // draw_pictures <skins>
 //
-// Draws the pictures of the editor's page into the folder "graphics". Each is written at its size on the page and, as
-// "<name>@2x.png", at twice that for the larger GUI scales. Where they go is said by skins/GUI-Popout.json.
+// Draws the pictures of the editor's page into the folder "graphics", each at its size on the page and at twice that
+// for the larger GUI scales. A picture that the folder has already stays. Where they go is said by
+// skins/GUI-Popout.json.
 
 #include "FontFiles.h"
+#include "ui/controls/DrawnTwins.h"
 
 #include <juce_graphics/juce_graphics.h>
 
@@ -336,8 +338,22 @@ public:
 
     void Add (const juce::String& name, int width, int height, const Drawing& draw) const
     {
-        Write (name + ".png", width, height, 1, draw);
-        Write (name + "@2x.png", width, height, 2, draw);
+        const auto file = folder.getChildFile (name + ".png");
+        if (file.existsAsFile())
+            return;
+
+        // Somebody may have brought only the larger one.
+        if (const auto larger = juce::ImageFileFormat::loadFrom (folder.getChildFile (name + "@2x.png"));
+            larger.isValid())
+        {
+            Write (file, larger.rescaled (width, height, Graphics::highResamplingQuality));
+            return;
+        }
+
+        const auto bytes = Write (file, Render (width, height, 1, draw));
+        const auto twin = GetDrawnTwin (file, bytes);
+        twin.getParentDirectory().createDirectory();
+        Write (twin, Render (width, height, 2, draw));
     }
 
     template <class Draw, class... Details>
@@ -360,20 +376,22 @@ public:
     }
 
 private:
-    void Write (const juce::String& name, int width, int height, int scale, const Drawing& draw) const
+    static juce::Image Render (int width, int height, int scale, const Drawing& draw)
     {
         juce::Image image (juce::Image::ARGB, width * scale, height * scale, true, juce::SoftwareImageType());
-        {
-            Graphics g (image);
-            g.addTransform (juce::AffineTransform::scale (float (scale)));
-            draw (g, Area (float (width), float (height)));
-        }
+        Graphics g (image);
+        g.addTransform (juce::AffineTransform::scale (float (scale)));
+        draw (g, Area (float (width), float (height)));
+        return image;
+    }
 
+    static juce::MemoryBlock Write (const juce::File& file, const juce::Image& image)
+    {
         juce::MemoryOutputStream png;
-        const auto file = folder.getChildFile (name);
         if (! juce::PNGImageFormat().writeImageToStream (image, png)
             || ! file.replaceWithData (png.getData(), png.getDataSize()))
             throw std::runtime_error ("Cannot write " + file.getFullPathName().toStdString());
+        return png.getMemoryBlock();
     }
 
     const juce::File folder;

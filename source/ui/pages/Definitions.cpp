@@ -1,5 +1,6 @@
 #include "ui/pages/Definitions.h"
 
+#include "ui/widgets/PageComplaint.h"
 #include "wrapper/Paths.h"
 
 #include <nlohmann/json.hpp>
@@ -24,6 +25,41 @@ void ReadNamed (const juce::String& name, const std::function<void()>& read)
     catch (const std::domain_error& error)
     {
         throw std::domain_error (named (error));
+    }
+}
+
+bool IsColour (const juce::String& text)
+{
+    constexpr auto digits = "0123456789abcdefABCDEF";
+    const auto isTransparent = text.containsOnly ("0");
+    return isTransparent || (text.length() == 8 && text.containsOnly (digits));
+}
+
+void CheckColours (const nlohmann::json& json, const juce::String& place, int deepest)
+{
+    if (deepest == 0)
+        return;
+
+    for (const auto& [key, value] : json.items())
+    {
+        if (value.is_structured())
+        {
+            // Definitions have their names under "key", components under "name".
+            auto inner = place;
+            for (const auto* nameKey : { "key", "name" })
+                if (const auto name = value.find (nameKey);
+                    value.is_object() && name != value.end() && name->is_string())
+                    inner += ": " + juce::String::fromUTF8 (name->get_ref<const std::string&>().c_str()).quoted();
+
+            CheckColours (value, inner, deepest - 1);
+        }
+        else if (value.is_string() && key.find ("olour") != std::string::npos)
+        {
+            if (const auto text = juce::String::fromUTF8 (value.get_ref<const std::string&>().c_str());
+                ! IsColour (text))
+                ComplainOfPage (place + ": " + juce::String (key).quoted() + ": " + text.quoted()
+                                + " is no colour, which has eight digits, as \"ffffa630\"");
+        }
     }
 }
 
@@ -87,6 +123,13 @@ ComponentDefinitions::ComponentDefinitions (const juce::File& file)
     const auto document = ParsePageText (ReadPageText (file));
     Node (document).Read ("componentDefinitions", *this);
     folder = file.getParentDirectory();
+    CheckColours (document, file);
+}
+
+void CheckColours (const nlohmann::json& document, const juce::File& origin)
+{
+    constexpr int deepestOfAnyPage = 100;
+    CheckColours (document, origin.getFullPathName().quoted(), deepestOfAnyPage);
 }
 
 void ComponentDefinitions::Load (const Node& node)

@@ -71,6 +71,9 @@ std::string ReadPageText (const juce::File&);
 /** Throws with line and column. */
 nlohmann::json ParsePageText (const std::string&);
 
+/** Complains of each colour that is not written as pages write them. It would be read as one that nobody can see. */
+void CheckColours (const nlohmann::json&, const juce::File& origin);
+
 /** The name with as many stars behind it as make it a new key of the map. */
 template <class Map>
 juce::String MakeUnusedName (juce::String name, const Map& taken)

@@ -69,6 +69,7 @@ PageData::PageData (const juce::File& file)
 
     Node (document).Read ("pageData", *this);
     componentDefinitions.folder = file.getParentDirectory();
+    CheckColours (document, file);
 }
 
 void PageData::Load (const Node& node)

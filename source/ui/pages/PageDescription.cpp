@@ -27,8 +27,10 @@ ComponentHolder TabDescription::CreateComponent (NumericDataModel<juce::String>&
 
     PageAssets assets (assetsCache);
     PreloadAssets (assets);
-    return ComponentFactory::CreateComponent (model, handlers, *componentDefinitions, assets, GetTopComponent(), bounds,
-                                              GetNullOverlaySupport());
+    auto component = ComponentFactory::CreateComponent (model, handlers, *componentDefinitions, assets,
+                                                        GetTopComponent(), bounds, GetNullOverlaySupport());
+    assets.ComplainOfMissingFiles();
+    return component;
 }
 
 PageDescription::PageDescription (std::shared_ptr<AssetsCache> assets, std::shared_ptr<PageData> page,

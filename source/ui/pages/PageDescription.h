@@ -40,6 +40,10 @@ public:
 
     bool IsValid() const { return pageData != nullptr; }
     const juce::String& GetMistake() const { return mistake; }
+
+    /** What the page could not follow so far. All copies share the list, which the loader and the editors extend. */
+    juce::StringArray& GetComplaints() const { return *complaints; }
+
     bool UsesMacRepaintManager() const { return IsValid() && pageData->useMacRepaintManager; }
 
     /** Starts decoding the pictures of all tabs, and keeps them, so that no editor waits for them twice. */
@@ -63,4 +67,5 @@ private:
     std::shared_ptr<LocalStorageInterface> localStorage = std::make_shared<SimpleLocalStorage>();
     float scale = 1;
     juce::String mistake;
+    std::shared_ptr<juce::StringArray> complaints = std::make_shared<juce::StringArray>();
 };

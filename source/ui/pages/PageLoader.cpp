@@ -1,6 +1,6 @@
 #include "ui/pages/PageLoader.h"
 
-#include "wrapper/Complaint.h"
+#include "ui/widgets/PageComplaint.h"
 #include "wrapper/Paths.h"
 
 #include <filesystem>
@@ -88,7 +88,8 @@ void CheckComponents (const juce::File& pageFile, const std::vector<ComponentDat
             return;
 
         if (definitions.count (custom->type) == 0)
-            Complain (origin + ": " + typeKey + ": " + custom->type.quoted() + " is neither a widget nor a definition");
+            ComplainOfPage (origin + ": " + typeKey + ": " + custom->type.quoted()
+                            + " is neither a widget nor a definition");
         else if (custom->mistake.isNotEmpty())
             throw std::runtime_error ((origin + ": \"data\": " + custom->mistake).toStdString());
     };
@@ -102,12 +103,16 @@ void CheckComponents (const juce::File& pageFile, const std::vector<ComponentDat
             const auto origin = entry.first.Locate (child);
             check (child.componentData, origin, "\"type\"");
             if (const auto& text = child.bounds.doubtfulBounds; text.isNotEmpty())
-                Complain (origin + ": \"bounds\": " + text.quoted() + " is not four numbers with one blank between");
+                ComplainOfPage (origin + ": \"bounds\": " + text.quoted()
+                                + " is not four numbers with one blank between");
         }
 }
 
 PageDescription Load (const juce::File& pageFile, float scale)
 {
+    juce::StringArray complaints;
+    const PageComplaints collector (complaints);
+
     const auto page = std::make_shared<PageData> (pageFile);
     const auto definitions = std::make_shared<ComponentDefinitionMap> (
         DefinitionCollector (page->componentDefinitions, pageFile).definitions);
@@ -120,6 +125,7 @@ PageDescription Load (const juce::File& pageFile, float scale)
     CheckComponents (pageFile, tabs, *definitions);
 
     description.PreloadAssets();
+    description.GetComplaints() = complaints;
     return description;
 }
 } // namespace

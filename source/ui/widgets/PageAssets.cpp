@@ -1,8 +1,8 @@
 #include "ui/widgets/PageAssets.h"
 
 #include "ui/controls/Pictures.h"
+#include "ui/widgets/PageComplaint.h"
 #include "ui/widgets/PictureFiles.h"
-#include "wrapper/Complaint.h"
 
 namespace
 {
@@ -47,7 +47,7 @@ juce::Image AssetsCache::Picture::Get()
 {
     const auto image = pixels != nullptr ? pixels->Get() : juce::Image();
     if (image.isNull() && complaint.isNotEmpty())
-        Complain (std::exchange (complaint, {}));
+        ComplainOfPage (std::exchange (complaint, {}));
     return image;
 }
 
@@ -61,29 +61,28 @@ std::shared_ptr<AssetsCache::Picture> AssetsCache::GetPicture (const juce::Strin
 
     const auto mistake =
         file ? file->getFullPathName().quoted() + " cannot be read" : name.quoted() + " lies outside the skins";
-    auto picture = std::make_shared<Picture> (
-        Picture { file ? decoder->GetImage (*file) : nullptr, origin + ": the picture " + mistake });
+    auto picture =
+        std::make_shared<Picture> (Picture { file ? decoder->GetImage (*file) : nullptr,
+                                             origin + ": the picture " + mistake, file.value_or (juce::File()) });
     entry = picture;
     return picture;
 }
 
 AssetsCache::FutureImage AssetsCache::Decoder::GetImage (const juce::File& file)
 {
-    const auto twinFile = file.getSiblingFile (file.getFileNameWithoutExtension() + "@2x" + file.getFileExtension());
-
-    auto& entry = images[file.getFullPathName() + "/" + GetFileVersion (file) + "/" + GetFileVersion (twinFile)];
+    auto& entry =
+        images[file.getFullPathName() + "/" + GetFileVersion (file) + "/" + GetFileVersion (GetOwnTwin (file))];
     if (auto held = entry.lock())
         return held;
 
     // The twin is a load of its own, so that a page at its own size never waits for it.
-    const auto twin = twinFile.existsAsFile() ? StartLoad ([twinFile] { return DecodePicture (twinFile); }) : nullptr;
+    const auto twin = StartLoad ([file] { return DecodePicture (FindTwin (file)); });
 
     auto future = StartLoad (
         [file, twin]
         {
             auto image = DecodePicture (file);
-            if (twin)
-                AttachDoubleSize (image, [twin] { return twin->Get(); });
+            AttachDoubleSize (image, [twin] { return twin->Get(); });
             return image;
         });
     entry = future;
@@ -102,17 +101,28 @@ AssetsCache::FutureImage AssetsCache::Decoder::StartLoad (std::function<juce::Im
     return future;
 }
 
+std::shared_ptr<AssetsCache::Picture> PageAssets::GetPicture (const juce::String& name, const juce::File& folder)
+{
+    return pictures.emplace_back (cache->GetPicture (name, folder, origin));
+}
+
+void PageAssets::ComplainOfMissingFiles() const
+{
+    for (const auto& picture : pictures)
+        if (! picture->file.existsAsFile())
+            picture->Get();
+}
+
 void PageAssets::PreloadImage (const juce::String& name, const juce::File& folder)
 {
     if (name.isNotEmpty() && images.count (name) == 0)
-        images.emplace (name, cache->GetPicture (name, folder, origin));
+        images.emplace (name, GetPicture (name, folder));
 }
 
 void PageAssets::PreloadFilmStrip (unsigned numFrames, const juce::String& name, const juce::File& folder)
 {
     if (name.isNotEmpty() && filmStrips.count (name) == 0)
-        filmStrips.emplace (name,
-                            std::make_shared<DeferredPainter> (cache->GetPicture (name, folder, origin), numFrames));
+        filmStrips.emplace (name, std::make_shared<DeferredPainter> (GetPicture (name, folder), numFrames));
 }
 
 juce::Image PageAssets::GetImage (const juce::String& name) const

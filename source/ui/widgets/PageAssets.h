@@ -8,8 +8,8 @@
 /** The pictures of one load of a page, each decoded in the background and kept for as long as somebody holds it.
     Loads share the pixels of a file that has not changed between them: a song with thirty instances holds them once.
 
-    A file "knob.png" may have a twin "knob@2x.png" of twice the size, which is drawn in its place wherever the page is
-    enlarged. A file that is missing, damaged or absurdly large gives a null image.
+    A file "knob.png" may have a twin of twice the size, which is drawn in its place wherever the page is enlarged; see
+    `FindTwin`. A file that is missing, damaged or absurdly large gives a null image.
 */
 class AssetsCache
 {
@@ -23,6 +23,7 @@ public:
 
         FutureImage pixels; // null for a name that leads out of the skins
         juce::String complaint;
+        juce::File file;
     };
 
     /** The origin says for a designer where the name stands. */
@@ -66,11 +67,17 @@ public:
     /** Does not wait: the strip does, when it is first measured or painted. */
     FilmStripPainter GetFilmStrip (const juce::String& name) const;
 
+    /** Also of those that nobody has drawn yet. */
+    void ComplainOfMissingFiles() const;
+
     /** File and key of the record that preloads next, for the complaint about a picture that cannot be read. */
     juce::String origin;
 
 private:
+    std::shared_ptr<AssetsCache::Picture> GetPicture (const juce::String& name, const juce::File& folder);
+
     std::shared_ptr<AssetsCache> cache;
+    std::vector<std::shared_ptr<AssetsCache::Picture>> pictures;
     std::map<juce::String, std::shared_ptr<AssetsCache::Picture>> images;
     std::map<juce::String, FilmStripPainter> filmStrips;
 };

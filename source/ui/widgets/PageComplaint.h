@@ -4,10 +4,28 @@
 
 #include <set>
 
-/** For a mistake that shows only when a page is built. That happens at every opening and in every instance; the mistake
-    is told once. Message thread only. */
+/** Collects what pages complain of while it lives, for an author who looks at the editor. */
+class PageComplaints
+{
+public:
+    explicit PageComplaints (juce::StringArray& complaints) : outer (std::exchange (innermost, &complaints)) {}
+    PageComplaints (const PageComplaints&) = delete;
+    ~PageComplaints() { innermost = outer; }
+
+private:
+    friend void ComplainOfPage (const juce::String&);
+
+    static inline juce::StringArray* innermost = nullptr;
+    juce::StringArray* const outer;
+};
+
+/** For a mistake that leaves a page usable. It shows at every opening and in every instance, but the error stream gets
+   it once. Message thread only. */
 inline void ComplainOfPage (const juce::String& mistake)
 {
+    if (PageComplaints::innermost != nullptr)
+        PageComplaints::innermost->addIfNotAlreadyThere (mistake);
+
     static std::set<juce::String> told;
     if (told.insert (mistake).second)
         Complain (mistake);

@@ -1,5 +1,6 @@
 #include "ui/widgets/PictureFiles.h"
 
+#include "ui/controls/DrawnTwins.h"
 #include "ui/controls/PictureDecoding.h"
 #include "wrapper/Paths.h"
 
@@ -13,6 +14,16 @@ std::filesystem::path ToPath (const juce::File& file) { return file.getFullPathN
 
 // JUCE resolves ".." only at the start of a name.
 juce::File Normalise (const juce::File& file) { return juce::String (ToPath (file).lexically_normal().string()); }
+
+juce::MemoryBlock ReadBytes (const juce::File& file)
+{
+    // Reading a pipe or a device might never end.
+    std::error_code ignored;
+    juce::MemoryBlock bytes;
+    if (std::filesystem::is_regular_file (ToPath (file), ignored) && file.getSize() <= mostBytes)
+        file.loadFileAsData (bytes);
+    return bytes;
+}
 
 /** Definitions in a sub-folder of a product's skins may share the pictures of all of them. */
 juce::File GetOutermostFolder (const juce::File& folder)
@@ -36,16 +47,17 @@ std::optional<juce::File> FindPicture (const juce::String& name, const juce::Fil
     return {};
 }
 
-juce::Image DecodePicture (const juce::File& file)
-{
-    // Reading a pipe or a device might never end.
-    std::error_code ignored;
-    juce::MemoryBlock bytes;
-    if (! std::filesystem::is_regular_file (ToPath (file), ignored) || file.getSize() > mostBytes
-        || ! file.loadFileAsData (bytes))
-        return {};
+juce::Image DecodePicture (const juce::File& file) { return DecodePicture (ReadBytes (file)); }
 
-    return DecodePicture (bytes);
+juce::File GetOwnTwin (const juce::File& picture)
+{
+    return picture.getSiblingFile (picture.getFileNameWithoutExtension() + "@2x" + picture.getFileExtension());
+}
+
+juce::File FindTwin (const juce::File& picture)
+{
+    const auto own = GetOwnTwin (picture);
+    return own.existsAsFile() ? own : GetDrawnTwin (picture, ReadBytes (picture));
 }
 
 // JUCE's file times count whole seconds.

@@ -13,5 +13,12 @@ std::optional<juce::File> FindPicture (const juce::String& name, const juce::Fil
 /** PNG, JPEG or GIF. A null image for a file that is missing, damaged or absurdly large. Any thread. */
 juce::Image DecodePicture (const juce::File&);
 
+/** "knob@2x.png" beside "knob.png". */
+juce::File GetOwnTwin (const juce::File& picture);
+
+/** The picture's own twin or, without one, the twin that was drawn together with these very bytes: a picture that
+   somebody has put in the place of a drawn one is shown at every size. The file need not exist. Any thread. */
+juce::File FindTwin (const juce::File& picture);
+
 /** A text that is another one after the file was written, replaced or removed. */
 juce::String GetFileVersion (const juce::File&);

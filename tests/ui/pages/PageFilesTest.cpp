@@ -200,6 +200,10 @@ TEST (PageFiles, AMistakeThatLeavesThePageUsableIsNamedToo)
         { "componentData/type", "XYPod", R"("type": "XYPod" is neither a widget nor a definition)" },
         { "bounds/bounds", "0 0 9", R"("bounds": "0 0 9" is not four numbers with one blank between)" },
         { "bounds/bounds", "0, 0, 9, 9", R"("bounds": "0, 0, 9, 9" is not four numbers with one blank between)" },
+        { "componentData/data/lineColour", "#ffa630",
+          R"("lineColour": "#ffa630" is no colour, which has eight digits, as "ffffa630")" },
+        { "componentData/data/colour", "ffa630",
+          R"("colour": "ffa630" is no colour, which has eight digits, as "ffffa630")" },
     };
 
     for (const auto& [key, value, message] : cases)
@@ -209,8 +213,10 @@ TEST (PageFiles, AMistakeThatLeavesThePageUsableIsNamedToo)
         json[Json::json_pointer (
             std::string ("/pageData/componentDefinitions/localComponentDefinitions/0/value/componentsData/0/") + key)] =
             value;
-        EXPECT_TRUE (content.Load (json).IsValid());
+        const auto page = content.Load (json);
+        EXPECT_TRUE (page.IsValid());
         ASSERT_EQ (content.complaints.size(), 1);
+        EXPECT_EQ ("Spindra II: " + page.GetComplaints().joinIntoString ("|"), content.complaints[0]);
         EXPECT_THAT (content.complaints[0].toStdString(),
                      EndsWith (std::string (R"(page.json": "Main": "Pad": )") + message));
     }

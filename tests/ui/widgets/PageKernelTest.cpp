@@ -1,4 +1,5 @@
 // What all widgets stand on: records, pictures, placement, visibility and repaints.
+#include "ui/controls/DrawnTwins.h"
 #include "ui/controls/Pictures.h"
 #include "ui/widgets/CustomComponent.h"
 #include "ui/widgets/PictureFiles.h"
@@ -326,6 +327,24 @@ TEST_F (Pictures, AnEnlargedPageDrawsTheTwinAndNoFrameBleedsIntoAnother)
                 << type << changes << " at " << scale;
         }
     }
+}
+
+TEST_F (Pictures, OneInThePlaceOfADrawnOneIsShownAtEverySize)
+{
+    const auto drawn = folder.getChildFile ("red.png");
+    juce::MemoryBlock bytes;
+    drawn.loadFileAsData (bytes);
+    folder.getChildFile ("@2x").createDirectory();
+    WritePicture (GetDrawnTwin (drawn, bytes).getRelativePathFrom (folder), 40, 40, { blue });
+
+    const auto getEnlarged = [&]
+    {
+        Show ("GuiButton", "0 0 20 20");
+        return page->GetPicture (2).getPixelAt (20, 20);
+    };
+    EXPECT_EQ (getEnlarged(), blue);
+    WritePicture ("red.png", 20, 20, { white });
+    EXPECT_EQ (getEnlarged(), white);
 }
 
 struct Base : Workbench
