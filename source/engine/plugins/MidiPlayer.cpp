@@ -44,6 +44,7 @@ bool VtoMidiPlayer::pass (VstMidiEvent& event)
     followBypass();
 
     uint8_t const asItCame[] { event.midiData[0], event.midiData[1], event.midiData[2] };
+    MidiMessage const message { asItCame };
     bool passes = true;
 
     if (bypassed)
@@ -51,13 +52,35 @@ bool VtoMidiPlayer::pass (VstMidiEvent& event)
     else
         passes = handleMidiEvent (event);
 
-    if (bypassed || ! MidiMessage { asItCame }.isNoteOn() || ! letsNotesRing())
+    if (bypassed || ! message.isNoteOn() || ! letsNotesRing())
         passes = passed.follow (asItCame, event.midiData, passes, due);
 
     if (passes)
         noteSent (event.midiData, false);
 
+    if (message.isAllNotesOff())
+        releaseKeys (message, passes);
+
+    received.follow (message);
     return passes;
+}
+
+// Some hosts stop with "all notes off" in place of the note-offs, without which a player would go on, and a note that
+// it has delayed would never end.
+void VtoMidiPlayer::releaseKeys (MidiMessage allNotesOff, bool passes)
+{
+    for (int key = 0; key < KeysDown::numKeys; ++key)
+    {
+        if (! received.has (allNotesOff.channel(), key))
+            continue;
+
+        uint8_t const bytes[] { (uint8_t) (0x80 | allNotesOff.channel()), (uint8_t) key, 0 };
+        VstMidiEvent noteOff;
+        Ostrak::initVstMidiEvent (noteOff, bytes);
+
+        if (pass (noteOff) && ! passes) // else the message itself ends the note further down
+            due.add (noteOff.midiData);
+    }
 }
 
 void VtoMidiPlayer::passBypassed (VstMidiEvent const& event)
@@ -152,6 +175,16 @@ bool MidiPlayerRack::hasPendingEvents() const
                         [] (VtoMidiPlayer* player) { return ! player->bypassed && player->hasPendingEvents(); });
 }
 
+int MidiPlayerRack::framesToNextEvent (int now)
+{
+    int frames = VtoMidiPlayer::never;
+
+    for (auto* player : members())
+        frames = std::min (frames, player->framesToNextEvent (now));
+
+    return frames;
+}
+
 std::optional<size_t> MidiPlayerRack::takeDueEvent (VstMidiEvent& event, int now)
 {
     auto const players = members();
@@ -159,6 +192,7 @@ std::optional<size_t> MidiPlayerRack::takeDueEvent (VstMidiEvent& event, int now
     for (size_t i = 0; i < players.size(); ++i)
     {
         auto& player = *players.begin()[i];
+        player.followBypass();
 
         if (! player.due.take (event))
         {
@@ -185,6 +219,7 @@ void MidiPlayerRack::memberJoined (VtoMidiPlayer& player)
     auto const players = members();
     auto const place = std::find (players.begin(), players.end(), &player);
     player.sent = place == players.begin() ? heard : place[-1]->sent;
+    player.received = player.sent;
     player.passed.expect (player.sent);
 }
 

@@ -53,12 +53,13 @@ private:
     /** Takes the event, or leaves it alone while bypassed. False: kept from the players that follow. */
     bool pass (VstMidiEvent& event);
     void passBypassed (VstMidiEvent const& event);
+    void releaseKeys (MidiMessage allNotesOff, bool passes);
     void noteSent (uint8_t const* bytes, bool isOwn);
     int framesToNextEvent (int now);
 
     NoteReleases sounding; // what its own notes will need
     PassedNotes passed;
-    KeysDown sent;
+    KeysDown received, sent;
     NoteReleases due; // what goes out next, also while bypassed
 };
 
@@ -103,6 +104,13 @@ public:
     template <class Render, class Deliver>
     void process (float** out, int frames, Render renderPiece, Deliver deliver);
 
+    /** What such a call would deliver ahead of its first frame. */
+    template <class Deliver>
+    void deliverDue (Deliver deliver, int now = 0);
+
+    /** From 1: how long nothing of the players' own can be due. */
+    int framesToNextEvent (int now = 0);
+
 private:
     /** Takes an event that is due, and answers its player's position. */
     std::optional<size_t> takeDueEvent (VstMidiEvent& event, int now);
@@ -111,6 +119,19 @@ private:
     KeysDown heard;
     NoteReleases leftBehind; // by removed players; these have passed the others already
 };
+
+template <class Deliver>
+void MidiPlayerRack::deliverDue (Deliver deliver, int now)
+{
+    VstMidiEvent event;
+
+    while (leftBehind.take (event))
+        deliver (event);
+
+    while (auto const source = takeDueEvent (event, now))
+        if (processMidiEvent (event, *source + 1))
+            deliver (event);
+}
 
 template <class Render, class Deliver>
 void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliver deliver)
@@ -126,27 +147,16 @@ void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliv
         rendered = end;
     };
 
-    for (VstMidiEvent event; leftBehind.take (event);)
-        deliver (event);
-
-    for (auto* player : players)
-        player->followBypass();
-
     for (int now = 0, next; now < frames; now = next)
     {
-        for (VstMidiEvent event; auto const source = takeDueEvent (event, now);)
+        auto deliverNow = [&] (VstMidiEvent& event)
         {
-            if (processMidiEvent (event, *source + 1))
-            {
-                renderUpTo (now);
-                deliver (event);
-            }
-        }
+            renderUpTo (now);
+            deliver (event);
+        };
 
-        next = frames;
-
-        for (auto* player : players)
-            next = now + std::min (next - now, player->framesToNextEvent (now));
+        deliverDue (deliverNow, now);
+        next = now + std::min (frames - now, framesToNextEvent (now));
 
         for (auto* player : players)
             if (! player->bypassed)

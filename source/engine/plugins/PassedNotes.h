@@ -18,8 +18,12 @@ public:
 
     void follow (MidiMessage message)
     {
+        auto& down = keys[message.channel()];
+
         if (message.putsDown() || message.letsGo())
-            keys[message.channel()].set (placeOf (message), message.putsDown());
+            down.set (placeOf (message), message.putsDown());
+        else if (message.isAllNotesOff())
+            down = std::bitset<numKeys + 1>().set (pedal, down[pedal]);
     }
 
     bool has (int channel, int place) const { return keys[channel][(size_t) place]; }

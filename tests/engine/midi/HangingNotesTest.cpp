@@ -67,9 +67,13 @@ public:
             player.setParameter (index, anyValue());
     }
 
-    void letGo()
+    /** Key by key, or by a controller that ends all notes, with which some hosts stop. */
+    void letGo (int controller)
     {
-        while (! keysDown.empty())
+        for (int channel = 0; channel < 2 && controller != 0; ++channel)
+            send (0xb0 | channel, controller, 0);
+
+        while (! keysDown.empty() && controller == 0)
             toggleKey (*keysDown.begin());
 
         for (int const pedal : { 64, 118, 119 })
@@ -112,6 +116,9 @@ public:
 
         for (auto const& [frame, status, number, value] : heard)
         {
+            for (int key = 0; key < 128 && status >> 4 == 0xb && (number == 120 || number == 123); ++key)
+                keys.erase ({ status & 15, key });
+
             bool const isPedal = status >> 4 == 0xb && number == 64;
             Key const key { status & 15, isPedal ? 128 : number };
 
@@ -174,7 +181,8 @@ TEST (MidiPlayers, LeaveNoNoteHanging)
             if (isRemoved)
                 session.instrument.deletePlugin (session.player.getUid());
 
-            session.letGo();
+            int const ends[] { 0, 120, 0, 123 };
+            session.letGo (ends[seed / 4 % 4]);
             isRemoved ? session.run (128) : session.comeToRest();
 
             ASSERT_THAT (session.sounding(), testing::IsEmpty());
