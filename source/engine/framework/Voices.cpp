@@ -297,6 +297,24 @@ void IVoiceManager::addActiveVoice (IVoice* voice, bool checkLimit)
     lastActiveVoice = voice;
 }
 
+// Each changes places with a free voice, as the managers own theirs.
+void IVoiceManager::takeOver (IVoiceManager& former)
+{
+    while (! former.activeVoices.empty() && pool.top > 0)
+    {
+        auto* const voice = former.activeVoices.front();
+        auto* const spare = pool.pop();
+        former.takeOutOfActiveVoices (voice);
+        std::replace (former.pool.items.begin(), former.pool.items.end(), voice, spare);
+        pool.items[pool.top] = voice;
+        std::swap (voice->manager, spare->manager);
+        addActiveVoice (voice, false);
+    }
+
+    stampCounter = former.stampCounter;
+    std::copy (std::begin (former.sustained), std::end (former.sustained), sustained);
+}
+
 // Out of the list first: a parent that hears of the release may ask for the removal again.
 void IVoiceManager::removeVoice (IVoice* voice)
 {

@@ -136,6 +136,10 @@ public:
     void releaseFinishedVoices();
     void addActiveVoice (IVoice* voice, bool checkLimit);
     void removeVoice (IVoice* voice);
+
+    /** What plays in another manager of this class goes on in this one. Off the rendering thread under a hold. */
+    void takeOver (IVoiceManager& former);
+
     int nextStamp() { return ++stampCounter; }
 
 protected:

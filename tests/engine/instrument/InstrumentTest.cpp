@@ -185,6 +185,46 @@ TEST (Instrument, AnEditBetweenTwoBlocksDoesNotClick)
     }
 }
 
+TEST (Instrument, HeldNotesKeepTheirModulatorsThroughEditsElsewhere)
+{
+    struct
+    {
+        char const* what;
+        void (*edit) (InstrumentRig& rig);
+    } const edits[] {
+        { "add a layer", [] (InstrumentRig& rig) { rig.instrument.addLayer(); } },
+        { "clone the layer", [] (InstrumentRig& rig) { rig.find ("Heard")->clone(); } },
+        { "remove a layer", [] (InstrumentRig& rig) { rig.instrument.deletePlugin ("Other"); } },
+        { "clone the modulator", [] (InstrumentRig& rig) { rig.find ("Idle")->clone(); } },
+        { "remove a modulator", [] (InstrumentRig& rig) { rig.instrument.deletePlugin ("Idle"); } },
+    };
+
+    for (auto const& [what, edit] : edits)
+    {
+        InstrumentRig rig;
+        rig.load (R"("layers":[)" + sineLayer ("Heard") + "," + sineLayer ("Other") + R"(],"mods":[)"
+                  + stateOf ("nVel", "Velocity", R"(,"links":[)" + linkTo ("HeardOsc", VtoOsc::level) + "]" + perVoice)
+                  + "," + stateOf ("nPos", "Idle", perVoice) + "]");
+
+        auto const levelOfNote = [&rig]
+        {
+            rig.render (rig.rate / 10);
+            rig.render (rig.rate / 4);
+            return rig.amplitudeAt (rig.hzOfKey (60));
+        };
+
+        rig.find ("OtherOsc")->setParameter (VtoOsc::level, 0);
+        rig.send (0x90, 60, 32);
+        double const before = levelOfNote();
+        edit (rig);
+        EXPECT_NEAR (levelOfNote() / before, 1, 0.01) << what;
+
+        rig.release (60);
+        rig.render (rig.rate / 10);
+        EXPECT_EQ (rig.find ("Velocity")->voices.read()->getNumActiveVoices(), 0u) << what;
+    }
+}
+
 TEST (Instrument, AClonedModulatorKeepsItsPolarityNamesAndSource)
 {
     InstrumentRig rig (effectProduct);
