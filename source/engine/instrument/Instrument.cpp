@@ -69,13 +69,8 @@ Layer* Instrument::addLayer()
     layers.addPlugin (layer);
 
     for (auto* modulator : modulators.members())
-    {
         if (runsPerVoice (*modulator)) // and needs voices for the notes of one more layer
-        {
             modulator->recreateVoiceManager();
-            modulator->finishLoading (1);
-        }
-    }
 
     return layer;
 }

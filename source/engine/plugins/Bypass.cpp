@@ -30,6 +30,11 @@ bool Bypass::follow (int64_t frame, int fadeFrames)
     return isComplete() != wasComplete || followed - before > 1;
 }
 
+int Bypass::getRunningFrames (int64_t frame, int frames) const
+{
+    return isOn (followed) ? std::min (framesToGo (frame), frames) : frames;
+}
+
 float Bypass::inputGainAt (int64_t frame) const { return smooth (2 * presenceAt (frame)); }
 float Bypass::heardAt (int64_t frame) const { return smooth (2 * presenceAt (frame) - 1); }
 

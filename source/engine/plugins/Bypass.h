@@ -38,6 +38,9 @@ public:
     /** Takes over what is wanted. True when the plug-in has stopped running, starts again, or did both in between. */
     bool follow (int64_t frame, int fadeFrames);
 
+    /** How many of the next frames the plug-in runs for: on its way out, those up to the end of the fade. */
+    int getRunningFrames (int64_t frame, int frames) const;
+
     /** In a fade: the gain of the input that the plug-in gets, and the share of its output that is heard. */
     float inputGainAt (int64_t frame) const;
     float heardAt (int64_t frame) const;

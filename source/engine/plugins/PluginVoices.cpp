@@ -19,6 +19,10 @@ void VtoPlugin::recreateVoiceManager()
 {
     auto fresh = createPreparedVoices();
     RenderHold const hold (instrument);
+
+    if (auto playing = voices.read(); playing && fresh != nullptr)
+        fresh->takeOver (*playing);
+
     voices.publish (std::move (fresh));
 }
 
@@ -279,13 +283,15 @@ bool VtoPlugin::VtoVoice::crossfade (float** in, float** out, int frames, float 
     effect.followBypass();
 
     float fed[2][mostAtOnce];
+    // Beyond the end of its fade it would go on to wherever the host ends the piece.
+    int const running = bypass.getRunningFrames (effect.getFrame(), frames);
     float* channels[] { fed[0], fed[1] };
 
-    for (int done = 0, count; done < frames; done += count)
+    for (int done = 0, count; done < running; done += count)
     {
         ScopedValue const position (pieceFrame, pieceFrame + done);
         int64_t const first = effect.getFrame();
-        count = std::min (frames - done, mostAtOnce);
+        count = std::min (running - done, mostAtOnce);
 
         for (int c = 0; c < 2; ++c)
             for (int i = 0; i < count; ++i)
@@ -299,6 +305,17 @@ bool VtoPlugin::VtoVoice::crossfade (float** in, float** out, int frames, float 
     }
 
     return true;
+    if (listens && running < frames)
+    {
+        ScopedValue const position (pieceFrame, pieceFrame + running);
+        float* rest[] { in[0] + running, in[1] + running };
+        renderBypassed (rest, 0, frames - running);
+    }
+
+    for (int c = 0; c < 2; ++c)
+        for (int i = running; i < frames; ++i)
+            out[c][i] = in[c][i] * passing;
+
 }
 
 VtoPlugin::VtoVoice* VtoPlugin::VtoVoice::findVoiceOfPlugin (uint64_t serial)

@@ -184,7 +184,7 @@ protected:
             if (! off.isOver())
                 scaleBand (band, frames, [&] (int i) { return off.inputGainAt (now + i); });
 
-            processBand (band, frames);
+            processBand (band, off.getRunningFrames (now, frames));
 
             if (! off.isOver())
                 scaleBand (band, frames, [&] (int i) { return off.heardAt (now + i); });
