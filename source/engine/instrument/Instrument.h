@@ -180,6 +180,8 @@ private:
     void tickLayers (bool everyLayer);
     LayerRole roleOf (Layer& layer) const;
     void renderPiece (float** in, float** out, int frames);
+    bool isRendered (Layer& layer) const;
+    int playDueNotesOfZones (int frames);
     bool renderLayers (float** in, float** out, int frames);
     void dispatchMidiEvent (uint8_t const* bytes);
 

@@ -78,12 +78,28 @@ bool Instrument::processRange (float** in, float** out, int offset, int frames)
     midiPlayers.process (
         StereoAt (out, offset), frames,
         [&] (int from, int length)
-        { renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length); },
+        {
+            for (int const end = from + length; from < end; from += length)
+            {
+                length = playDueNotesOfZones (end - from);
+                renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length);
+            }
+        },
         [this] (VstMidiEvent& event) { dispatchMidiEvent (event.midiData); });
 
     bool const fading = ! primary && (noLayerTicked || someLayerActive);
     output.process (StereoAt (options.isSynth ? nullptr : in, offset), StereoAt (out, offset), frames, fading);
     return true;
+}
+
+// A note of a layer's own player silences the other layers of its zone, so it begins a piece for all of them.
+int Instrument::playDueNotesOfZones (int frames)
+{
+    for (auto* layer : layers.members())
+        if (layer->getExclusiveZone() != 0 && isRendered (*layer))
+            frames = std::min (frames, layer->playDueNotes());
+
+    return frames;
 }
 
 void Instrument::renderPiece (float** in, float** out, int frames)
@@ -116,11 +132,7 @@ bool Instrument::renderLayers (float** in, float** out, int frames)
 
     for (auto* layer : layers.members())
     {
-        auto const role = roleOf (*layer);
-        bool const idle = ! layer->active && ! layer->settings.alwaysPlaying;
-
-        if (role == LayerRole::off || (role == LayerRole::resting && ! options.renderBypassedLayers)
-            || (idle && ! options.renderIdleLayers))
+        if (! isRendered (*layer))
         {
             layer->skip();
             continue;
@@ -133,6 +145,15 @@ bool Instrument::renderLayers (float** in, float** out, int frames)
     }
 
     return played;
+}
+
+bool Instrument::isRendered (Layer& layer) const
+{
+    auto const role = roleOf (layer);
+    bool const idle = ! layer.active && ! layer.settings.alwaysPlaying;
+
+    return role != LayerRole::off && (role != LayerRole::resting || options.renderBypassedLayers)
+           && (! idle || options.renderIdleLayers);
 }
 
 Instrument::LayerRole Instrument::roleOf (Layer& layer) const

@@ -126,6 +126,10 @@ public:
 
     /** True when notes have sounded since the last tick or are about to, not for the echoes that they leave. */
     bool processReplacingRange (float** in, float** out, int offset, int frames) override;
+
+    /** Its players begin and end the notes that are due at the next frame. Answers from when on there may be others. */
+    int playDueNotes();
+
     void processControlTick() override;
     void processMidiEvent (uint8_t* bytes) override;
     void noteOn (uint8_t channel, uint8_t key, uint8_t velocity) override;
@@ -162,6 +166,7 @@ private:
     void endBendGlide (uint8_t channel);
     void announceBend (uint8_t channel);
     void triggerAutomaticNote();
+    void playOwnNote (VstMidiEvent& event);
     bool renderPiece (float** in, float** out, int frames);
     bool addResidual (float** out, int frames);
     bool hasRingingEffects();
@@ -174,6 +179,7 @@ private:
     std::bitset<128> keysDown[16]; // that it has heard
     int framesToEcho = 0;          // for which its effects may be silent and yet sound again
     bool wasSkipped = false;
+    bool notesWait = false; // for their next piece, or for their player
 
     // Since the last tick
     bool hasPlayed = false, wasHeard = false, hasRendered = false;

@@ -63,7 +63,8 @@ void Layer::handleMidiEvent (VstMidiEvent& event, bool throughPlayers)
 
     if (throughPlayers && ! midiPlayers.processMidiEvent (event))
     {
-        active = active || midiPlayers.hasPendingEvents();
+        notesWait = notesWait || midiPlayers.hasPendingEvents();
+        active = active || notesWait;
         return clearMeterWhenSilent();
     }
 
@@ -266,7 +267,7 @@ void Layer::settle()
                                                    : std::max (framesToEcho - getControlRate(), 0);
 
     // A patch ticks by itself between two blocks, when notes may wait for their first piece.
-    bool const notesWait = hasActiveVoices() || midiPlayers.hasPendingEvents();
+    notesWait = hasActiveVoices() || midiPlayers.hasPendingEvents();
     active = std::exchange (hasPlayed, false) || notesWait || (framesToEcho > 0 && hasRingingEffects());
     clearMeterWhenSilent();
 }
@@ -298,15 +299,23 @@ bool Layer::processReplacingRange (float** in, float** out, int offset, int fram
             ScopedValue const position (VtoVoice::pieceFrame, VtoVoice::pieceFrame + from);
             hasPlayed |= renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length);
         },
-        [&] (VstMidiEvent& event)
-        {
-            handleMidiEvent (event, false);
-            hasPlayed = true;
-        });
+        [this] (VstMidiEvent& event) { playOwnNote (event); });
 
     meter.process (out, offset, frames);
-    hasPlayed |= midiPlayers.hasPendingEvents();
-    return hasPlayed;
+    return hasPlayed || notesWait;
+}
+
+int Layer::playDueNotes()
+{
+    wakeUp();
+    midiPlayers.deliverDue ([this] (VstMidiEvent& event) { playOwnNote (event); });
+    return midiPlayers.framesToNextEvent();
+}
+
+void Layer::playOwnNote (VstMidiEvent& event)
+{
+    handleMidiEvent (event, false);
+    hasPlayed = true;
 }
 
 void Layer::triggerAutomaticNote()
