@@ -144,10 +144,8 @@ bool MultiTapDelay::isTempoSynced (int64_t slot)
 
 void MultiTapDelay::reset()
 {
-    const int length = int (longestSeconds * sampleRate) + blockSize; // the taps read after the whole block is recorded
-    plainLine.resize (length);
-    feedbackLine.resize (length);
-    tailLength = length;
+    tailLength = int (longestSeconds * sampleRate) + 1;
+    line.resize (int (tailLength));
     clear (inputFilter, feedbackFilter);
 }
 
@@ -215,60 +213,62 @@ void MultiTapDelay::snapFades()
         tap.snap();
 }
 
-inline void MultiTapDelay::record (float x, bool isRerouting)
+inline void MultiTapDelay::feedBack (bool isRerouting)
 {
-    x = inputFilter.lowCut.highPassAhead (inputFilter.highCut.lowPass (x)) * fadeIn.next();
-    plainLine.write (x);
-    feedbackLine.write (x);
+    const auto& [from, to] = std::tie (routing.from, routing.to);
 
     if (! isRerouting)
-        return feedbackLine.add (routing.from.destination,
-                                 feedbackFilter.process (feedbackLine.at (routing.from.source)) * feedback.next());
+        return line.add (from.destination, feedbackFilter.process (line.at (from.source)) * feedback.next());
 
     const float position = routing.next();
-    const float source = lerp (feedbackLine.at (routing.from.source), feedbackLine.at (routing.to.source), position);
+    const float source = lerp (line.at (from.source), line.at (to.source), position);
     const float fedBack = feedbackFilter.process (source) * feedback.next();
-    feedbackLine.add (routing.from.destination, fedBack * (1.0f - position));
-    feedbackLine.add (routing.to.destination, fedBack * position);
-}
-
-void MultiTapDelay::addTap (Crossfade<MultiTap>& tap, Block block)
-{
-    const bool isFading = tap.begin (controlStep, block);
-    const MultiTap from = tap.from, to = tap.to;
-    const auto& line = from.delay > routing.from.destination ? feedbackLine : plainLine;
-
-    if (! isFading && sum (from.gains) == 0.0f)
-        return;
-
-    for (int frame = 0, age = block.frames - 1; age >= 0; ++frame, --age)
-    {
-        if (isFading)
-        {
-            const float position = tap.next();
-            block.add (frame, lerp (from.gains, to.gains, position)
-                                  * lerp (line.at (from.delay + age), line.at (to.delay + age), position));
-        }
-        else
-        {
-            block.add (frame, from.gains * line.at (from.delay + age));
-        }
-    }
-
-    tap.end (block);
+    line.add (from.destination, fedBack * (1.0f - position));
+    line.add (to.destination, fedBack * position);
 }
 
 void MultiTapDelay::render (Block block)
 {
-    block.transform (
-        [this, isRerouting = routing.begin (controlStep, block)] (Stereo x)
+    struct HeardTap
+    {
+        Crossfade<MultiTap>* tap;
+        bool isFading;
+
+        Stereo read (const LongRing<float>& line) const
         {
-            record (sum (x), isRerouting);
-            return x * dry.next();
+            const auto& [from, to] = std::tie (tap->from, tap->to);
+
+            if (! isFading)
+                return from.gains * line.at (from.delay);
+
+            const float position = tap->next();
+            return lerp (from.gains, to.gains, position) * lerp (line.at (from.delay), line.at (to.delay), position);
+        }
+    };
+
+    const bool isRerouting = routing.begin (controlStep, block);
+    HeardTap heard[tapCount], *end = heard;
+
+    for (auto& tap : taps)
+        if (const bool isFading = tap.begin (controlStep, block); isFading || sum (tap.from.gains) != 0.0f)
+            *end++ = { &tap, isFading };
+
+    block.transform (
+        [&] (Stereo x)
+        {
+            line.write (inputFilter.lowCut.highPassAhead (inputFilter.highCut.lowPass (sum (x))) * fadeIn.next());
+            Stereo y = x * dry.next();
+
+            // Frame by frame: no tap may hear what comes in at it, or what comes in just ahead of it later on.
+            for (auto* tap = heard; tap != end; ++tap)
+                y += tap->read (line);
+
+            feedBack (isRerouting);
+            return y;
         });
 
     for (auto& tap : taps)
-        addTap (tap, block);
+        tap.end (block);
 
     routing.end (block);
 }

@@ -96,12 +96,11 @@ private:
     void updateTypes();
     float getTime();
     void snapFades();
-    void record (float x, bool isRerouting);
-    void addTap (Crossfade<MultiTap>&, Block);
+    void feedBack (bool isRerouting);
 
     const bool syncsToNotes;
     qvParameterTypeDelay timeType { true }, tapTimeType { false };
-    LongRing<float> plainLine, feedbackLine; // taps before the feedback's entry read the plain one
+    LongRing<float> line;
     BandLimiter<float> inputFilter, feedbackFilter;
     Crossfade<Routing> routing;
     Crossfade<MultiTap> taps[tapCount];

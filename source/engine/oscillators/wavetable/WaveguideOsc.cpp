@@ -55,7 +55,7 @@ struct String
         returned = dcBlocker.lastIn = dcBlocker.lastOut = 0;
     }
 
-    /** Before each piece, since the pitch may glide. */
+    /** At each control tick, since the pitch may glide. */
     void tune (float cycles, int glideFrames)
     {
         std::array const now { cycles, damping.g, coupling * feedback };
@@ -182,6 +182,12 @@ public:
             struck = true;
         }
 
+        void controlTick() override
+        {
+            OscVoice::controlTick();
+            hasTicked = true;
+        }
+
         void updateFrequency (float keyNote) override
         {
             constexpr float lowest = 1e-9f, highest = 1e3f; // anything finite that can be divided by
@@ -200,6 +206,7 @@ public:
             float const burstCycles = std::min (frequency.target, 0.5f);
 
             bool const starts = burstCycles > 0 && std::exchange (struck, false);
+            bool const ticked = std::exchange (hasTicked, false);
 
             if (starts)
             {
@@ -207,7 +214,8 @@ public:
                 frequency.snap();
             }
 
-            string.tune (frequency.target + frequency.rest, starts ? 0 : owner.getControlRate());
+            if (starts || ticked)
+                string.tune (frequency.target + frequency.rest, starts ? 0 : owner.getControlRate());
 
             float const gain = outputGain / string.feedback;
             auto const play = [&] (auto nextHalfPeriod)
@@ -233,7 +241,7 @@ public:
         String string;
         Burst burst;
         Smoother frequency; // cycles per sample
-        bool struck = false;
+        bool struck = false, hasTicked = false;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
