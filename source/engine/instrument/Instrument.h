@@ -179,9 +179,9 @@ private:
     void takeParameterChanges();
     void tickLayers (bool everyLayer);
     LayerRole roleOf (Layer& layer) const;
-    void renderPiece (float** in, float** out, int frames);
     bool isRendered (Layer& layer) const;
     int playDueNotesOfZones (int frames);
+    void renderPiece (float** in, float** out, int frames);
     bool renderLayers (float** in, float** out, int frames);
     void dispatchMidiEvent (uint8_t const* bytes);
 

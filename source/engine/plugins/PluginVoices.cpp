@@ -282,9 +282,9 @@ bool VtoPlugin::VtoVoice::crossfade (float** in, float** out, int frames, float 
     bool const listens = effect.processesWhenBypassed(); // and must not miss any of its input
     effect.followBypass();
 
-    float fed[2][mostAtOnce];
     // Beyond the end of its fade it would go on to wherever the host ends the piece.
     int const running = bypass.getRunningFrames (effect.getFrame(), frames);
+    float fed[2][mostAtOnce];
     float* channels[] { fed[0], fed[1] };
 
     for (int done = 0, count; done < running; done += count)
@@ -304,7 +304,6 @@ bool VtoPlugin::VtoVoice::crossfade (float** in, float** out, int frames, float 
                 out[c][done + i] = mix (in[c][done + i] * passing, fed[c][i], bypass.heardAt (first + i));
     }
 
-    return true;
     if (listens && running < frames)
     {
         ScopedValue const position (pieceFrame, pieceFrame + running);
@@ -316,6 +315,7 @@ bool VtoPlugin::VtoVoice::crossfade (float** in, float** out, int frames, float 
         for (int i = running; i < frames; ++i)
             out[c][i] = in[c][i] * passing;
 
+    return true;
 }
 
 VtoPlugin::VtoVoice* VtoPlugin::VtoVoice::findVoiceOfPlugin (uint64_t serial)
