@@ -88,6 +88,29 @@ bool CannotBeBlockedByModalComponent::Covers (const juce::Component* component)
                || dynamic_cast<Marked> (component->getTopLevelComponent()) != nullptr);
 }
 
+YieldingAlertWindow::YieldingAlertWindow (const juce::String& title, const juce::String& message,
+                                          juce::MessageBoxIconType icon, juce::Component* associated)
+    : AlertWindow (title, message, icon, associated), owner (associated)
+{
+    if (owner != nullptr)
+        owner->addComponentListener (this);
+}
+
+YieldingAlertWindow::~YieldingAlertWindow()
+{
+    if (owner != nullptr)
+        owner->removeComponentListener (this);
+
+    RepaintBelow (*this);
+}
+
+void YieldingAlertWindow::componentBeingDeleted (juce::Component&)
+{
+    owner = nullptr;
+    exitModalState (0);
+    setVisible (false);
+}
+
 ZunAlertWindowTextEditor::ZunAlertWindowTextEditor (const juce::String& name) : juce::TextEditor (name)
 {
     setSelectAllWhenFocused (true);

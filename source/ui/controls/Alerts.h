@@ -21,17 +21,24 @@ public:
 */
 void RepaintBelow (const juce::Component& popUp);
 
-/** An alert that lets the input of marked windows through. The desktop look makes all its alerts of this kind. */
-class YieldingAlertWindow : public juce::AlertWindow
+/** An alert that lets the input of marked windows through, and is cancelled when the window goes that it belongs to.
+   The desktop look makes all its alerts of this kind. */
+class YieldingAlertWindow : public juce::AlertWindow, private juce::ComponentListener
 {
 public:
-    using juce::AlertWindow::AlertWindow;
-    ~YieldingAlertWindow() override { RepaintBelow (*this); }
+    YieldingAlertWindow (const juce::String& title, const juce::String& message, juce::MessageBoxIconType,
+                         juce::Component* associated = nullptr);
+    ~YieldingAlertWindow() override;
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override
     {
         return CannotBeBlockedByModalComponent::Covers (target);
     }
+
+private:
+    void componentBeingDeleted (juce::Component&) override;
+
+    SafePointer<juce::Component> owner;
 };
 
 /** An editor in a row of an alert. It passes Return and Escape on to the alert, whose buttons are bound to them. */

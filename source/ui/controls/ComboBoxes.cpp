@@ -16,6 +16,9 @@ void ComboBoxWithSubMenus::AddItemToSubMenu (const juce::String& subMenuName, co
 
 void ComboBoxWithSubMenus::showPopup()
 {
+    if (beforeListOpens)
+        beforeListOpens();
+
     // An empty menu never opens, so it would never report that it has closed, and the box would stay shut for good.
     if (getRootMenu()->getNumItems() == 0)
         return hidePopup();
@@ -48,6 +51,12 @@ void ComboBoxWithSubMenus::showPopup()
 // An arrow key's choice is told at once, too.
 bool ComboBoxWithSubMenus::keyPressed (const juce::KeyPress& key)
 {
+    using Key = juce::KeyPress;
+    const auto goesBack = key == Key::upKey || key == Key::leftKey;
+
+    if (onStep && (goesBack || key == Key::downKey || key == Key::rightKey))
+        return onStep (goesBack ? -1 : 1), true;
+
     const auto idBefore = getSelectedId();
     const auto isTaken = juce::ComboBox::keyPressed (key);
 

@@ -16,6 +16,13 @@ public:
 
     bool keyPressed (const juce::KeyPress&) override;
 
+    /** Takes the arrow keys' steps, which are -1 and 1. The framework finds its place in the list by the text that is
+       shown, and so begins at the top when that is no item's. */
+    std::function<void (int direction)> onStep;
+
+    /** The last moment to fill the list. */
+    std::function<void()> beforeListOpens;
+
     /** Tells of an item that is chosen from the list also when it was selected before. */
     bool tellsEveryChoice = false;
 };

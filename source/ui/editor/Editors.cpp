@@ -1,5 +1,6 @@
 #include "ui/editor/Editors.h"
 
+#include "ui/widgets/PageComplaint.h"
 #include "wrapper/Paths.h"
 #include "wrapper/Product.h"
 #include "wrapper/Settings.h"
@@ -51,7 +52,8 @@ void PluginWrapperEditorWithToolbar::ShowView (juce::Viewport& newView, int cont
 
     // What is cut off in one direction needs room for a scroll bar in the other.
     const auto largest = GetLargestWindow();
-    auto width = contentWidth, height = contentHeight + Toolbar::height;
+    auto width = contentWidth;
+    auto height = Toolbar::height + notice.GetHeightFor (width, highestNotice) + contentHeight;
     if (width > largest.getWidth())
         height += newView.getScrollBarThickness();
     if (height > largest.getHeight())
@@ -65,6 +67,7 @@ void PluginWrapperEditorWithToolbar::resized()
 {
     auto area = getLocalBounds();
     toolbar.setBounds (area.removeFromTop (Toolbar::height));
+    notice.setBounds (area.removeFromTop (notice.GetHeightFor (getWidth(), highestNotice)));
     if (view != nullptr)
         view->setBounds (area);
 }
@@ -88,9 +91,15 @@ void PluginWrapperScriptedUIEditor::CreateUIatCurrentScale (float scale)
 {
     constexpr int widthWithoutTabs = 400;
 
-    // The old page goes only when the new one stands, so that the elements and what they hold live through the change.
-    page = std::make_unique<GuiScriptablePage> (PageDescription::WithScale (description, scale * pageScale), model,
-                                                PageDescription::everyTab, nullptr);
+    {
+        const PageComplaints collector (description.GetComplaints());
+
+        // The old page goes only when the new one stands, so that the elements and what they hold live through the
+        // change.
+        page = std::make_unique<GuiScriptablePage> (PageDescription::WithScale (description, scale * pageScale), model,
+                                                    PageDescription::everyTab, nullptr);
+    }
+    notice.Show (*this, description.GetComplaints().joinIntoString ("\n"));
 
     // One tab is in sight. Only at that width does the page know whether it needs the height of a scroll bar.
     auto& pageView = page->GetComponent();

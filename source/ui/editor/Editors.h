@@ -2,6 +2,7 @@
 #pragma once
 
 #include "datamodel/ZunPluginDataModel.h"
+#include "ui/editor/Notice.h"
 #include "ui/editor/TextWindow.h"
 #include "ui/editor/Toolbar.h"
 #include "ui/pages/ScriptablePage.h"
@@ -25,10 +26,14 @@ protected:
     /** Called for every new scale, and by a subclass when it is constructed. */
     virtual void CreateUIatCurrentScale (float scale) = 0;
 
-    /** Puts the view under the toolbar, with room for content of that size as far as the screen allows. */
+    /** Puts the view under toolbar and notice, with room for content of that size as far as the screen allows. */
     void ShowView (juce::Viewport&, int contentWidth, int contentHeight);
 
+    EditorNotice notice;
+
 private:
+    static constexpr int highestNotice = 120;
+
     juce::ApplicationProperties& settings;
     AboutWindow aboutBox;
     SafePointer<juce::Viewport> view;

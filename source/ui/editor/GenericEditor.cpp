@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr int columnWidth = 400, editorHeight = 500, rowHeight = 25, noticeMargin = ParameterListLook::margin;
+constexpr int columnWidth = 400, editorHeight = 500, rowHeight = 25;
 constexpr int busyIntervalMs = 20, firstIntervalMs = 100, idleIntervalMs = 250, backOffMs = 10;
 
 template <class Interface>
@@ -243,7 +243,7 @@ private:
 };
 
 ZunGenericAudioProcessorEditor::ZunGenericAudioProcessorEditor (PluginWrapper* pluginWrapper,
-                                                                const juce::String& notice)
+                                                                const juce::String& noticeText)
     : AudioProcessorEditor (*pluginWrapper->GetPlugin()), wrapper (*pluginWrapper),
       changePending (size_t (wrapper.GetPluginNumParameters()))
 {
@@ -251,8 +251,7 @@ ZunGenericAudioProcessorEditor::ZunGenericAudioProcessorEditor (PluginWrapper* p
     setLookAndFeel (&look);
     setOpaque (true);
 
-    if (notice.isNotEmpty())
-        ShowNotice (notice);
+    notice.Show (*this, noticeText);
 
     setSize (columnWidth, editorHeight);
     startTimer (firstIntervalMs);
@@ -265,33 +264,12 @@ ZunGenericAudioProcessorEditor::~ZunGenericAudioProcessorEditor()
     setLookAndFeel (nullptr);
 }
 
-/** In a text editor, which breaks a long path and lets it be copied. */
-void ZunGenericAudioProcessorEditor::ShowNotice (const juce::String& notice)
-{
-    noticeText.setMultiLine (true);
-    noticeText.setReadOnly (true);
-    noticeText.setIndents (noticeMargin, noticeMargin);
-    noticeText.setFont (ParameterListLook::GetTextFont());
-    noticeText.setColour (juce::TextEditor::backgroundColourId, juce::Colour (0xff4a3513));
-    noticeText.setColour (juce::TextEditor::textColourId, juce::Colour (0xffffdfa8));
-    noticeText.setColour (juce::TextEditor::outlineColourId, {});
-    noticeText.setText (notice);
-    addAndMakeVisible (noticeText);
-}
-
 void ZunGenericAudioProcessorEditor::paint (juce::Graphics& g) { g.fillAll (GetEditorBackground()); }
 
 void ZunGenericAudioProcessorEditor::resized()
 {
     auto area = getLocalBounds();
-
-    if (noticeText.isVisible())
-    {
-        // Its text is never measured lower than the editor is.
-        noticeText.setSize (getWidth(), 0);
-        const auto height = std::min (noticeText.getTextHeight() + noticeMargin, getHeight() / 2);
-        noticeText.setBounds (area.removeFromTop (height));
-    }
+    notice.setBounds (area.removeFromTop (notice.GetHeightFor (getWidth(), getHeight() / 2)));
 
     const auto numColumns = std::max (1, getWidth() / columnWidth);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/editor/Notice.h"
 #include "ui/editor/ParameterListLook.h"
 #include "wrapper/PluginWrapper.h"
 
@@ -19,7 +20,6 @@ public:
 private:
     class Row;
 
-    void ShowNotice (const juce::String&);
     void RebuildPanels();
     void Fill (juce::PropertyPanel&);
     bool RefreshChangedRows();
@@ -30,7 +30,7 @@ private:
 
     PluginWrapper& wrapper;
     ParameterListLook look;
-    juce::TextEditor noticeText { "notice" };
+    EditorNotice notice;
     juce::OwnedArray<juce::PropertyPanel> panels;
     std::multimap<int, Row*> rowsByParameter;
 

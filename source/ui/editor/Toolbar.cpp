@@ -56,6 +56,16 @@ void Toolbar::AddPresetSelector()
             LoadPresetWithId (combo.getSelectedId() - 1);
     };
 
+    combo.onStep = [this] (int direction) { StepPreset (direction); };
+
+    // Some hosts keep one editor for ever, and other instances save presets, too.
+    combo.beforeListOpens = [this]
+    {
+        if (auto* presets = FindPresets (wrapper))
+            presets->RefreshPresetList();
+        UpdatePresetComponent();
+    };
+
     presetSelector.upDown.upPressed.Connect (owner, [this] { StepPreset (-1); });
     presetSelector.upDown.downPressed.Connect (owner, [this] { StepPreset (1); });
     wrapper.pluginStateChanged.Connect (&Toolbar::OnPluginStateHasChanged, this);

@@ -234,7 +234,9 @@ TEST_F (Editors, PresetsAreSavedListedAndSteppedThrough)
     hand.Click (50, 80);
     EXPECT_EQ (shows(), Shown ("Bass-Sub-Low *", 1));
 
-    one.GetCombo().setSelectedId (2, juce::sendNotificationSync);
+    one.GetCombo().keyPressed (juce::KeyPress (juce::KeyPress::downKey));
+    EXPECT_EQ (shows(), Shown ("Plain", 0.75f));
+    one.GetCombo().keyPressed (juce::KeyPress (juce::KeyPress::upKey));
     EXPECT_EQ (shows(), Shown ("Bass-Sub-Low", 0.5f));
 
     // The menu opens at the current preset, so the second list of keys chooses the same again.
@@ -251,9 +253,34 @@ TEST_F (Editors, PresetsAreSavedListedAndSteppedThrough)
         EXPECT_EQ (shows(), Shown ("Plain", 0.75f));
     }
 
-    one.plugin.setCurrentProgram (0);
-    EXPECT_TRUE (RunMessagesUntil ([&] { return shows() == Shown ("Bass-Deep", 0.25f); }));
+    Instance two (content.Load (MakePage ("0 0 500 400")));
+    two.Open();
+    two.plugin.setCurrentProgram (2);
+    EXPECT_TRUE (RunMessagesUntil ([&] { return two.Settle(), two.GetCombo().getText() == "Plain"; }));
     EXPECT_EQ (AnswerBox(), "");
+}
+
+TEST_F (Editors, ThePresetListIsReadWhenItOpensAndAnEditIsMarkedInTheNextEditorToo)
+{
+    SavePresets();
+    Hand hand (*one.editor);
+    hand.Click (50, 80);
+    one.Settle();
+
+    presetFolder.getChildFile ("Plain.xpl").copyFileTo (presetFolder.getChildFile ("Another.xpl"));
+    hand.Click (one.GetCombo());
+    ASSERT_TRUE (hand.WaitUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    EXPECT_EQ (Describe (*one.GetCombo().getRootMenu()), "User (Another, Bass (Deep, Sub (Low)), Plain)");
+    hand.Type (juce::KeyPress (juce::KeyPress::escapeKey));
+    ASSERT_TRUE (hand.WaitUntil ([&] { return ! one.GetCombo().isPopupActive(); }));
+    EXPECT_EQ (one.GetCombo().getText(), "Plain *");
+
+    juce::MemoryBlock project;
+    one.plugin.getStateInformation (project);
+    one.plugin.SelectPreset (1);
+    one.plugin.setStateInformation (project.getData(), int (project.getSize()));
+    one.Open();
+    EXPECT_EQ (one.GetCombo().getText(), "Plain *");
 }
 
 TEST_F (Editors, FailuresWithPresetsAreToldAndLoseNothing)
@@ -289,7 +316,8 @@ TEST_F (Editors, FailuresWithPresetsAreToldAndLoseNothing)
     const auto menu = toolbar.CreateMenu();
     toolbar.SavePreset (plain.withFileExtension (""));
     one.editor.reset();
-    AnswerBox (1);
+    EXPECT_EQ (AnswerBox (1), "") << "a box without its editor would block all others";
+    EXPECT_EQ (FindOffer(), nullptr);
     for (juce::PopupMenu::MenuItemIterator items (menu, true); items.next();)
         if (const auto& action = items.getItem().action)
             action();
@@ -450,6 +478,7 @@ TEST (PresetCompareButton, SwitchesOnlyWhileThereIsSomethingToCompare)
 TEST_F (Editors, OpenAndCloseAHundredTimesWhileOtherThreadsAutomateAndLoadPresets)
 {
     SavePresets();
+    Instance two (content.Load (MakePage ("0 0 500 400")));
     std::atomic<bool> running { true }, hostIsDone { false };
 
     std::thread audio (
@@ -457,22 +486,22 @@ TEST_F (Editors, OpenAndCloseAHundredTimesWhileOtherThreadsAutomateAndLoadPreset
         {
             for (int block = 0; running; ++block, juce::Thread::sleep (1))
             {
-                one.plugin.level->Automate (float (block % 100) / 100);
-                one.ProcessBlock();
+                two.plugin.level->Automate (float (block % 100) / 100);
+                two.ProcessBlock();
             }
         });
     std::thread host (
         [&]
         {
             for (int load = 0; running; ++load)
-                one.plugin.setCurrentProgram (load % 3);
+                two.plugin.setCurrentProgram (load % 3);
             hostIsDone = true;
         });
 
     for (int opening = 0; opening < 100; ++opening)
     {
-        one.Open().toolbar.scale.Set (opening % 2 == 0 ? 0.5f : 2.0f);
-        one.queues.RunQueues();
+        two.Open().toolbar.scale.Set (opening % 2 == 0 ? 0.5f : 2.0f);
+        two.queues.RunQueues();
         RunPendingMessages();
     }
 
@@ -481,7 +510,7 @@ TEST_F (Editors, OpenAndCloseAHundredTimesWhileOtherThreadsAutomateAndLoadPreset
     host.join();
     audio.join();
 
-    one.editor->toolbar.LoadPresetWithId (2);
-    one.Settle();
-    EXPECT_TRUE (one.GetCombo().getText().startsWith ("Plain"));
+    two.editor->toolbar.LoadPresetWithId (2);
+    two.Settle();
+    EXPECT_TRUE (two.GetCombo().getText().startsWith ("Plain"));
 }
