@@ -106,12 +106,15 @@ public:
     /** What is used from this piece on, or crossfaded to. */
     T const& present() const { return now; }
 
+    /** Nothing but that is heard, nor waits to be. */
+    bool isSettled() const { return weight >= 1 && ! isNews; }
+
     /** Calls render with a function object: blend (f) is f (value), and blend.nextFrame() begins each frame. f may move
         the value on. */
     template <class Render>
     void duringPiece (Render render)
     {
-        if (weight >= 1 && ! isNews)
+        if (isSettled())
         {
             Settled settled { now };
             render (settled);

@@ -52,6 +52,9 @@ TEST (MovingKnobs, DoNotClick)
         { { "@Waveguide" }, { "Pitch" } },
         { { "@DualDelay" }, { "Feedback" } },
         { { "@Delay", R"({"hasFilter":false})" }, { "Feedback (L)" } },
+        { { "@Delay", R"({"hasFilter":false,"maxDelayTime":20})" }, { "Left delay" } },
+        { { "@Delay" }, { "Filter Type" } },
+        { { "@DualDelay" }, { "Filter Type" } },
     };
 
     auto const tone = sine (110.0 / rate, rate + 100 * step, 0.5f);

@@ -39,6 +39,12 @@ public:
             detector.prepare (getBlockLength());
         }
 
+        void clearState() override
+        {
+            BlockListeningVoice::clearState();
+            effect.values[0] = 0;
+        }
+
         void listen (float** in, int frames) override
         {
             constexpr float highestNote = 127;

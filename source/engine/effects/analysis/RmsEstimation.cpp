@@ -48,15 +48,16 @@ public:
                 keep = decayPerSample (settings.windowMs.at (value), effect.getSampleRate());
         }
 
-        void clearState() override { meanSquare = silence; }
+        void clearState() override
+        {
+            meanSquare = silence;
+            effect.values[0] = 0;
+        }
 
         void listen (float** in, int frames) override
         {
             if (! settings.hasSource())
-            {
-                effect.values[0] = 0;
-                return;
-            }
+                return clearState();
 
             auto const [a, b] = settings.pairOf (in);
             float mean = meanSquare;

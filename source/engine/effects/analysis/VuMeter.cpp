@@ -39,7 +39,13 @@ public:
     {
         explicit Voice (VuMeterEffect* e) : ListeningVoice (e), effect (*e) {}
 
-        void clearState() override { effect.meter.reset (true); }
+        void clearState() override
+        {
+            effect.meter.reset (true);
+
+            for (auto& value : effect.values)
+                value = 0;
+        }
 
         void listen (float** in, int frames) override
         {

@@ -21,6 +21,8 @@ public:
     {
         explicit Voice (ZeroCrossingExtractorEffect* e) : ListeningVoice (e), effect (*e) {}
 
+        void clearState() override { effect.values[0] = 0; }
+
         void listen (float** in, int) override
         {
             effect.values[0] = effect.settings.select (in[0][0], in[1][0]) > 0 ? 1.0f : 0.0f;

@@ -28,7 +28,7 @@ class DelayLines
 public:
     class Stretch;
 
-    /** In prepare() only. At least 2 frames, silent afterwards. The lines may grow up to the second length. */
+    /** In prepare() only. At least 2 frames, silent afterwards. The lines may grow to the second length. */
     void resize (int newLength, int longestLength = 0)
     {
         usualLength = std::max (newLength, 2);
@@ -48,24 +48,22 @@ public:
         if (std::exchange (hasTurned, false))
             frames.clear (1);
 
-        newest = wantedLength = 0;
+        newest = 0;
+        grows = false;
         setLength (usualLength);
     }
 
     /** While they have not grown. */
     float longestDelay() const { return longestIn (usualLength); }
 
-    /** Answers as much of a delay as the lines can hold once they have grown. A ring can only grow where its round
-       ends, but that is before any sound from now on is too old for it. */
-    float reach (float delay)
+    /** Answers the longest delay from then on. All at once: the sound that a later delay asks for must be there by
+       then, and memory is only taken as the lines play on. A ring can only grow where its round ends. */
+    float grow()
     {
-        delay = std::min (delay, longestIn (mostFrames));
-        wantedLength = std::max (wantedLength, (int) std::ceil (delay) + 1);
+        if (! std::exchange (grows, true) && ! hasTurned)
+            setLength (mostFrames);
 
-        if (! hasTurned && wantedLength > length)
-            setLength (wantedLength);
-
-        return delay;
+        return longestIn (mostFrames);
     }
 
     void write (Quad x)
@@ -153,8 +151,8 @@ private:
 
     void endRound()
     {
-        if (wantedLength > length)
-            return setLength (wantedLength);
+        if (grows && length < mostFrames)
+            return setLength (mostFrames);
 
         frames[0] = frames[(size_t) length];
         newest = 0;
@@ -165,9 +163,9 @@ private:
 
     // The ring from 1 on; 0 repeats its last frame, so that neighbours never wrap. Silence ends it.
     ZeroedArray<Frame> frames;
-    int usualLength = 0, wantedLength = 0, length = 0, mostFrames = 0;
+    int usualLength = 0, length = 0, mostFrames = 0;
     int newest = 0;
-    bool hasTurned = false; // at least once, at whatever length
+    bool grows = false, hasTurned = false; // at least once, at whatever length
 
     // What is older than the ring's start stands at its end. Where that was not written yet, all of it is silent.
     int roundBefore = 0, endOfRoundBefore = 0;
@@ -232,8 +230,8 @@ void prepareLines (VtoPlugin::VtoVoice const& voice, DelayLines<numLanes>& lines
 template <size_t numLanes>
 float framesAt (VtoPlugin& plugin, DelayLines<numLanes>& lines, float v, PowerLaw ms)
 {
-    float const frames = plugin.getSampleRate() * secondsAt (plugin, v, ms);
-    return plugin.tempoSyncOn ? lines.reach (frames) : std::min (lines.longestDelay(), frames);
+    float const longest = plugin.tempoSyncOn ? lines.grow() : lines.longestDelay();
+    return std::min (longest, plugin.getSampleRate() * secondsAt (plugin, v, ms));
 }
 
 /** In frames. They glide, which bends the pitch of the echoes while a time moves. */
@@ -247,7 +245,7 @@ public:
         constexpr float longest = 1 << 30;
 
         float const frames = glideMs * 0.001f * rate;
-        coefficient = frames > 0 ? std::exp (-2 * pi / frames) : 0;
+        coefficient = std::exp (-2 * pi / frames);
         glideFrames = (int) std::clamp (3 * frames, 0.0f, longest); // by then no leap is left, however long the way
         isNew = true;
     }

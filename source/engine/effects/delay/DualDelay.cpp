@@ -83,14 +83,17 @@ public:
         void handleParameterChange (int index, float) override
         {
             if (index == separation || index == feedback)
-                return strides.start();
+                strides.start();
+            else if (index == damping || index == filterType)
+                filter.set (tuned (filter.present()));
+        }
 
-            if (index != damping && index != filterType)
-                return;
-
+        DampingFilter tuned (DampingFilter damper)
+        {
             bool const highPass = paramValue (filterType) > 0.5f;
             float const pitch = lowPassPitchAt (paramValue (damping));
-            filter.set (highPass, highPass ? 1 - pitch : pitch, effect.getSampleRate());
+            damper.set (highPass, highPass ? 1 - pitch : pitch, effect.getSampleRate());
+            return damper;
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -98,9 +101,10 @@ public:
         void clearState() override
         {
             lines.clear();
-            filter.clear();
+            filter.set (tuned ({}));
+            filter.settle (effect.getSampleRate());
             echoes = Quad {};
-            times.settle (effect.settings.delayDezipperTime, effect.getSampleRate());
+            times.settle (effect.glideMs (effect.settings.delayDezipperTime), effect.getSampleRate());
             followKnobs (1);
             strides.end();
         }
@@ -126,38 +130,40 @@ public:
                 offset, frames, [this] (float share) { followKnobs (share); },
                 [&] (int from, int n)
                 {
-                    times.duringPiece (lines, LoopOrder::writeThenRead, from, n,
-                                       [&] (auto& moving, int at, int count) { render (in, out, at, count, moving); });
+                    times.duringPiece (
+                        lines, LoopOrder::writeThenRead, from, n,
+                        [&] (auto& moving, int at, int count)
+                        { filter.duringPiece ([&] (auto& damper) { render (in, out, at, count, moving, damper); }); });
                 });
             return true;
         }
 
-        template <class Lines>
-        void render (float** in, float** out, int offset, int frames, Lines& moving)
+        template <class Lines, class Damper>
+        void render (float** in, float** out, int offset, int frames, Lines& moving, Damper& damper)
         {
             float const exchanged = exchange, fedBack = gain;
-            auto damper = filter; // copies, which the writes to the lines cannot touch
-            Quad y = echoes;
+            Quad y = echoes; // a copy, which the writes to the lines cannot touch
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            Quad const partners { y[2], y[3], y[0], y[1] };
-                           Quad const damped = damper.process (y + (partners - y) * exchanged);
+                           Quad const mixed = y + (partners - y) * exchanged;
+                           damper.nextFrame();
+                           Quad const damped = damper ([&] (DampingFilter& f) { return f.process (mixed); });
 
                            moving.write (damped * fedBack + Quad { x[0], x[1], x[0], x[1] });
                            y = moving.read();
                            return Stereo (y[0] + y[2], y[1] + y[3]);
                        });
 
-            filter = damper;
             echoes = y;
         }
 
         VtoDualDelay& effect;
         DelayLines<4> lines;
         DelayTimes<4> times;
-        DampingFilter filter;
+        Crossfade<DampingFilter> filter;
         Strides strides;
         float exchange = 0, gain = 0; // "L/R separation" and "Feedback" on their way
         Quad echoes {};               // main left and right, then second left and right

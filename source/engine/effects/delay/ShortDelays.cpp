@@ -150,7 +150,7 @@ public:
         void clearState() override
         {
             loop.clear();
-            times.settle (effect.settings.depthDezipperTime, effect.getSampleRate());
+            times.settle (effect.glideMs (effect.settings.depthDezipperTime), effect.getSampleRate());
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override

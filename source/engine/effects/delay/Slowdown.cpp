@@ -1,5 +1,6 @@
 // "@Slowdown": records all the time, and while engaged plays the recording at a fixed lower speed. When it has fallen a
 // whole ring behind, it is at the newest sound again.
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/delay/FrameRing.h"
 #include "engine/plugins/Effect.h"
 
@@ -61,37 +62,63 @@ public:
         void clearState() override
         {
             ring.clear();
-            readPosition = 0;
+            source.set ({ isLive(), 0 });
+            source.settle (effect.getSampleRate());
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
-            if (paramValue (engaged) > 0.5f)
+            if (isLive() != source.present().isLive)
             {
-                double const step = effect.speedAt (paramValue (speed));
+                source.set ({ isLive(), (double) ring.writePosition() });
 
-                mixFrames (in, out, offset, frames, wet(),
-                           [&] (Stereo x)
-                           {
-                               ring.write (x);
-                               return ring.read (std::exchange (readPosition, ring.wrap (readPosition + step)));
-                           });
+                if (! isLive()) // it begins at the newest sound, which needs no fade
+                    source.settle (effect.getSampleRate());
+            }
+
+            if (isLive() && source.isSettled())
+            {
+                forEachFrame (in, out, offset, frames,
+                              [&] (Stereo x)
+                              {
+                                  ring.write (x);
+                                  return x;
+                              });
                 return true;
             }
 
-            forEachFrame (in, out, offset, frames,
-                          [&] (Stereo x)
-                          {
-                              ring.write (x);
-                              return x;
-                          });
-            readPosition = ring.writePosition();
+            double const step = effect.speedAt (paramValue (speed));
+
+            source.duringPiece (
+                [&] (auto& playing)
+                {
+                    mixFrames (in, out, offset, frames, wet(),
+                               [&] (Stereo x)
+                               {
+                                   ring.write (x);
+                                   playing.nextFrame();
+                                   return playing ([&] (Source& from) { return from.isLive ? x : play (from, step); });
+                               });
+                });
             return true;
+        }
+
+        struct Source
+        {
+            bool isLive = true;
+            double place = 0; // in the ring
+        };
+
+        bool isLive() { return paramValue (engaged) <= 0.5f; }
+
+        Stereo play (Source& recorded, double step) const
+        {
+            return ring.read (std::exchange (recorded.place, ring.wrap (recorded.place + step)));
         }
 
         SlowdownEffect& effect;
         FrameRing ring;
-        double readPosition = 0;
+        Crossfade<Source> source;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

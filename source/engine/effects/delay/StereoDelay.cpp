@@ -156,14 +156,9 @@ public:
     void handleParameterChange (int index, float) override
     {
         if (index == leftFeedback || index == crossMix || index >= rightFeedback)
-            return strides.start();
-
-        if (index != damping && index != filterType)
-            return;
-
-        bool const highPass = paramValue (filterType) > 0.5f;
-        float const v = paramValue (damping);
-        filter.set (highPass, highPass ? 0.3f + 0.7f * (1 - v) : lowPassPitchAt (v), plugin->getSampleRate());
+            strides.start();
+        else if (index == damping || index == filterType)
+            filter.set (tuned (filter.present()));
     }
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -172,9 +167,10 @@ public:
     {
         DryWetVoice::clearState();
         lines.clear();
-        filter.clear();
+        filter.set (tuned ({}));
+        filter.settle (plugin->getSampleRate());
         clipGain = decibelsToRatio (settings.clippingValueDB);
-        times.settle (settings.delayDezipperTime, plugin->getSampleRate());
+        times.settle (static_cast<VtoDelay*> (plugin)->glideMs (settings.delayDezipperTime), plugin->getSampleRate());
         followKnobs (1);
         strides.end();
     }
@@ -200,9 +196,14 @@ public:
             offset, frames, [this] (float share) { followKnobs (share); },
             [&] (int from, int n)
             {
-                times.duringPiece (lines, LoopOrder::readThenWrite, from, n,
-                                   [&] (auto& moving, int at, int count)
-                                   { render (in, out, at, count, mode == Mode::frozen, moving, hosted); });
+                times.duringPiece (
+                    lines, LoopOrder::readThenWrite, from, n,
+                    [&] (auto& moving, int at, int count)
+                    {
+                        filter.duringPiece (
+                            [&] (auto& damper)
+                            { render (in, out, at, count, mode == Mode::frozen, moving, hosted, damper); });
+                    });
             });
         return true;
     }
@@ -214,6 +215,14 @@ private:
         captureOnly,
         frozen
     };
+
+    DampingFilter tuned (DampingFilter damper)
+    {
+        bool const highPass = paramValue (filterType) > 0.5f;
+        float const v = paramValue (damping);
+        damper.set (highPass, highPass ? 0.3f + 0.7f * (1 - v) : lowPassPitchAt (v), plugin->getSampleRate());
+        return damper;
+    }
 
     /** The lines are read before they are written, so an echo comes one frame later than this. */
     Quad wantedTimes()
@@ -246,15 +255,15 @@ private:
         feedback.follow (feedbackMatrix(), share);
     }
 
-    template <class Lines>
-    void render (float** in, float** out, int offset, int frames, bool frozen, Lines& moving, HostedEffect& hosted)
+    template <class Lines, class Damper>
+    void render (float** in, float** out, int offset, int frames, bool frozen, Lines& moving, HostedEffect& hosted,
+                 Damper& damper)
     {
         StereoMatrix const fromInput = balance, fromEcho = feedback;
         float const clip = clipGain;
         bool const filters = settings.hasFilter;
         bool const sparesFirstEcho = paramValue (postFeedbackFilter) != 0; // also where its text still reads "OFF"
         Smoother::Block amount (wet());
-        auto damper = filter; // a copy, which the writes to the lines cannot touch
 
         forEachFrame (in, out, offset, frames,
                       [&] (Stereo input)
@@ -263,19 +272,20 @@ private:
                           Quad shaped = hosted.process (echo);
 
                           if (filters)
-                              shaped = damper.process (shaped);
+                          {
+                              damper.nextFrame();
+                              shaped = damper ([&] (DampingFilter& f) { return f.process (shaped); });
+                          }
 
                           moving.write (frozen ? echo : clamped (soundOrZero (x + fromEcho (shaped)), -clip, clip));
                           return stereoOf (x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next());
                       });
-
-        filter = damper;
     }
 
     DelaySettings const& settings;
     DelayLines<2> lines;
     DelayTimes<2> times;
-    DampingFilter filter;
+    Crossfade<DampingFilter> filter;
     StereoMatrix balance {}, feedback {}; // on their way to what the knobs say
     Strides strides;
     float clipGain = 2;

@@ -150,6 +150,8 @@ public:
 
         for (auto* glide : { &makeup, &slope, &bend })
             glide->snap();
+
+        publish (0, 0);
     }
 
 protected:
@@ -176,8 +178,7 @@ protected:
         if (! detector.isFinite())
             detector.clearState();
 
-        publish (effect.rmsOutput, detector.rms * settings.rmsQmodScale);
-        publish (effect.reductionOutput, positionIn (effect.lawOf (range), lowestChange));
+        publish (detector.rms * settings.rmsQmodScale, lowestChange);
     }
 
 private:
@@ -205,7 +206,11 @@ private:
             bend.setTarget (detector.threshold);
     }
 
-    void publish (size_t output, float value) { effect.values[output] = std::clamp (value, 0.0f, 1.0f); }
+    void publish (float rms, float change)
+    {
+        effect.values[effect.rmsOutput] = std::clamp (rms, 0.0f, 1.0f);
+        effect.values[effect.reductionOutput] = std::clamp (positionIn (effect.lawOf (range), change), 0.0f, 1.0f);
+    }
 
     CompressorBase& effect;
     CompressorSettings const& settings;

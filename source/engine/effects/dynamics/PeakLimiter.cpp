@@ -41,11 +41,9 @@ public:
     /** In prepare() only. */
     void resize (int longest) { sinceThen.resize ((size_t) std::max (longest, 1)); }
 
-    int getLength() const { return length; }
-
-    /** As if these had been the last values: valueAt (i) from the oldest, 0, to the newest. */
+    /** As if these had been the last values: valueAt (i) from the oldest, 0, to the newest. Answers the largest. */
     template <class F>
-    void restart (int newLength, F valueAt)
+    float restart (int newLength, F valueAt)
     {
         length = std::clamp (newLength, 1, (int) sinceThen.size());
 
@@ -53,6 +51,7 @@ public:
             sinceThen[(size_t) i] = valueAt (i);
 
         beginRun();
+        return sinceThen[0];
     }
 
     float next (float x)
@@ -119,37 +118,33 @@ public:
         {
             int const longest = std::max (effect.lookAheadAt (0), effect.lookAheadAt (1));
             line.resize (longest);
-            peaks.resize (longest);
+
+            for (auto& window : windows)
+                window.resize (longest);
         }
 
         void handleParameterChange (int index, float) override
         {
-            if (index == attack)
-                lookAhead.set (std::max (effect.lookAheadAt (paramValue (attack)), 1));
-
-            if (index >= attack)
+            if (index >= release)
                 update();
         }
 
         void update()
         {
-            // Four time constants fit into each time, so an attack is 98 % done when its peak leaves the line.
-            auto const decayIn = [this] (float ms)
-            {
-                float const once = decayPerSample (ms, effect.getSampleRate());
-                return once * once * once * once;
-            };
-
-            attackDecay = decayIn (effect.attackAt (paramValue (attack)));
             releaseDecay = decayIn (effect.releaseAt (paramValue (release)));
             ceilingGlide.set (decibelsToRatio (effect.thresholdAt (paramValue (threshold))));
+        }
+
+        // Four time constants fit into each time, so an attack is 98 % done when its peak leaves the line.
+        float decayIn (float ms) const
+        {
+            float const once = decayPerSample (ms, effect.getSampleRate());
+            return once * once * once * once;
         }
 
         void clearState() override
         {
             update();
-            lookAhead.set (std::max (effect.lookAheadAt (paramValue (attack)), 1));
-            lookAhead.settle (effect.getSampleRate());
             ceilingGlide.settle();
             line.clear();
             clearEnvelope();
@@ -157,61 +152,89 @@ public:
 
         void clearEnvelope()
         {
-            level = 1;
-            peaks.restart (lookAhead.present(), [] (int) { return 1.0f; });
+            lookAhead.set (begin (windows[0], [] (int) { return 1.0f; }));
+            lookAhead.settle (effect.getSampleRate());
+        }
+
+        /** The peaks since the sound that comes out, and the envelope that makes its gain. */
+        struct LookAhead
+        {
+            SlidingMaximum* peaks = nullptr;
+            int delay = 0; // frames
+            float decay = 0, level = 1;
+        };
+
+        int wantedDelay() { return std::max (effect.lookAheadAt (paramValue (attack)), 1); }
+
+        /** With the gain down already for all that is going to come out. */
+        template <class F>
+        LookAhead begin (SlidingMaximum& window, F peakAt)
+        {
+            float const largest = window.restart (wantedDelay(), peakAt);
+            return { &window, wantedDelay(), decayIn (effect.attackAt (paramValue (attack))), largest };
+        }
+
+        /** While the old and the new are both heard, each needs the gain for its own sound. */
+        void followAttack()
+        {
+            int const delay = wantedDelay();
+
+            if (delay != lookAhead.present().delay && lookAhead.isSettled())
+                lookAhead.set (begin (windows[lookAhead.present().peaks == &windows[0] ? 1 : 0],
+                                      [&] (int i) { return magnitudeOf (line.at (delay - 1 - i), ceiling); }));
         }
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
+            followAttack();
             ceilingGlide.duringPiece (offset, frames,
                                       [&] (float now, int from, int count)
                                       {
                                           ceiling = now;
-                                          lookAhead.duringPiece ([&] (auto& delayed)
-                                                                 { render (in, out, from, count, delayed); });
+                                          lookAhead.duringPiece ([&] (auto& heard)
+                                                                 { render (in, out, from, count, heard); });
                                       });
 
-            if (! std::isfinite (level))
+            if (! std::isfinite (lookAhead.present().level))
                 clearEnvelope();
 
             return true;
         }
 
-        template <class Delayed>
-        void render (float** in, float** out, int offset, int frames, Delayed& delayed)
+        template <class Heard>
+        void render (float** in, float** out, int offset, int frames, Heard& heard)
         {
             // The envelope lags behind a ceiling that was raised, which must not make the sound louder.
             float const highestGain = std::max (ceiling, 1.0f);
 
-            // A peak is held until it comes out.
-            if (int const length = lookAhead.present(); length != peaks.getLength())
-                peaks.restart (length, [&] (int i) { return magnitudeOf (line.at (length - 1 - i), ceiling); });
-
-            // Copies, which the output cannot touch.
-            float const top = ceiling, rise = attackDecay, fall = releaseDecay;
-            float now = level;
+            float const top = ceiling, fall = releaseDecay; // copies, which the output cannot touch
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           float const peak = peaks.next (magnitudeOf (x, top));
-                           float const before = std::exchange (now, peak + (now - peak) * (peak > now ? rise : fall));
+                           float const magnitude = magnitudeOf (x, top);
+                           heard.nextFrame();
 
-                           delayed.nextFrame();
-                           Stereo const late = delayed ([&] (int delay) { return line.within (delay - 1); });
+                           Stereo const limited = heard (
+                               [&] (LookAhead& ahead)
+                               {
+                                   float const peak = ahead.peaks->next (magnitude), before = ahead.level;
+                                   ahead.level = peak + (before - peak) * (peak > before ? ahead.decay : fall);
+                                   return line.within (ahead.delay - 1)
+                                          * std::min (highestGain, top / std::max (ahead.level, before));
+                               });
+
                            line.write (x);
-                           return late * std::min (highestGain, top / std::max (now, before));
+                           return limited;
                        });
-
-            level = now;
         }
 
         PeakLimiterEffect& effect;
         DelayLineOf<Stereo> line;
-        Crossfade<int> lookAhead; // frames
+        SlidingMaximum windows[2]; // the second serves while a new look-ahead fades in
+        Crossfade<LookAhead> lookAhead;
         Gliding<float> ceilingGlide;
-        SlidingMaximum peaks;
-        float attackDecay = 0, releaseDecay = 0, level = 1, ceiling = 1;
+        float releaseDecay = 0, ceiling = 1;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -55,6 +55,7 @@ public:
         {
             constexpr float slowest = 0.05f; // Hz; only a strange scale goes lower
             period = effect.getSampleRate() / std::max (slowest, frequency());
+            countdown = std::min (countdown, period);
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x) { return effect.settings.oversample ? holdOversampled (x) : hold (x, 1); });

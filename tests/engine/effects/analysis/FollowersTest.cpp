@@ -79,6 +79,25 @@ TEST (Followers, FallByTheirTimeAndOutliveASampleThatIsNoNumber)
     }
 }
 
+TEST (Followers, PublishSilenceOnceTheyAreBypassed)
+{
+    for (char const* id : { "@FXVU", "@Compressor", "@ENVFL", "@RMSEST", "@ZCEXT", "@XTRHPS" })
+    {
+        TypeBench bench;
+        auto& effect = bench.add (id);
+        bench.render (silence (44100));
+        auto const atRest = publishedBy (effect);
+
+        bench.render (sine (0.01, 44100));
+        bench.render (constant (0.5f, 100));
+        EXPECT_NE (publishedBy (effect), atRest) << id;
+
+        effect.setBypassed (true);
+        bench.render (sine (0.01, 44100));
+        EXPECT_THAT (publishedBy (effect), isNear (atRest)) << id;
+    }
+}
+
 TEST (Followers, ShowTheirTimes)
 {
     expectTexts ({ { { "@ENVFL" }, "Attack", 0, "0.0 ms" },

@@ -128,6 +128,35 @@ TEST (Echoes, PlayTheLongestDivisionAtTheSlowestTempo)
     }
 }
 
+TEST (Echoes, DoNotDropOutWhileTheyGetLater)
+{
+    constexpr int second = 8000; // the line is as long in seconds at every rate
+
+    for (auto const* type : { "@Delay", "@DualDelay" })
+    {
+        TypeBench bench (second);
+        auto& delay = bench.add (type, R"({"hasFilter":false})");
+        bench.set (delay, "Feedback" + std::string (type == std::string ("@Delay") ? " (L)" : ""), 0.5f);
+        bench.setTempo (120);
+        bench.set (delay, "Tempo sync", 1);
+        float const steady = bench.render (constant (0.5f, 10 * second)).back();
+        auto const quietest = [&] (int frames)
+        {
+            auto const output = bench.render (constant (0.5f, frames));
+            return *std::min_element (output.begin(), output.end()) / steady;
+        };
+
+        bench.set (delay, "Left delay", 1);
+        EXPECT_GT (quietest (5 * second), 0.99f) << type;
+
+        for (double bpm = 120; bpm > 60; bpm -= 0.5)
+        {
+            bench.setTempo (bpm);
+            EXPECT_GT (quietest (second / 10), 0.99f) << type << " at " << bpm;
+        }
+    }
+}
+
 TEST (Echoes, BeginWithoutFeedbackThoughAStoredDefaultIsTheLowest)
 {
     for (auto const* type : { "@FracDelay", "@Waveguide" })

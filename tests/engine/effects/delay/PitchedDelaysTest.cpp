@@ -5,8 +5,9 @@ namespace
 {
 constexpr int rate = 48000;
 
-TEST (Slowdown, KeepsItsPitchFarIntoTheRingAndLetsGoAtOnce)
+TEST (Slowdown, KeepsItsPitchFarIntoTheRingAndLetsGoWithoutAClick)
 {
+    constexpr int cycle = rate / 1000;
     TypeBench bench (rate);
     auto& slowdown = EffectSetup { "@Slowdown", "", { { "Speed", 0.4f } } }.addTo (bench);
     auto const before = sine (1000.0 / rate, 12 * rate), second = slice (before, 0, rate);
@@ -14,8 +15,12 @@ TEST (Slowdown, KeepsItsPitchFarIntoTheRingAndLetsGoAtOnce)
 
     bench.set (slowdown, "Engaged", 1);
     EXPECT_NEAR (frequencyOf (bench.render (second)) * rate, 550, 0.05);
+    auto output = bench.render (slice (second, 0, 5 * cycle)); // or it would be in phase with the input by luck
     bench.set (slowdown, "Engaged", 0);
-    EXPECT_TRUE (bench.render (second) == second);
+    auto const after = bench.render (second);
+    output.insert (output.end(), after.begin(), after.end());
+    EXPECT_LT (clickIn (output), 1.2f * clickIn (second));
+    EXPECT_TRUE (slice (after, rate / 50) == slice (second, rate / 50));
 }
 
 TEST (Slowdown, IsAtTheNewestSoundAgainAfterFallingAWholeRingBehind)

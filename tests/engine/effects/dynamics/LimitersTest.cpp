@@ -59,6 +59,15 @@ TEST (PeakLimiter, LetsNoPeakPassAtAnyAttack)
         EffectSetup const limiter { "@PeakLimiter", "", { { "Attack", attack }, { "Release", 0 } } };
         EXPECT_LT (toDecibels (peakOf (limiter.render (input))), -17.85) << attack;
     }
+
+    TypeBench bench;
+    auto& limiter = bench.add ("@PeakLimiter");
+
+    for (int at = 0; at < 3 * 44100; at += 441)
+    {
+        limiter.setParameter (indexOf (limiter, "Attack"), (float) (random() % 101) / 100);
+        EXPECT_LT (toDecibels (peakOf (bench.render (slice (input, at, at + 441)))), -17.85) << "turned at " << at;
+    }
 }
 
 TEST (PeakLimiter, NeverBoostsWhenItsThresholdRises)

@@ -118,6 +118,23 @@ TEST (SampleAndHold, HoldsAtOnceAfterPeriodsShorterThanAFrame)
     EXPECT_EQ (bench.render (frameNumbers (1, 100)), constant (1, 100));
 }
 
+TEST (SampleAndHold, DoesNotWaitForTheEndOfALongPeriodOnceItIsShorter)
+{
+    TypeBench bench;
+    auto& effect = bench.add ("@SampleAndHoldFX");
+    auto const ramp = frameNumbers (0, 2000);
+
+    for (char const* parameter : { "Base", "Shift" })
+        bench.set (effect, parameter, 0);
+
+    bench.render (constant (-1, 44100));
+
+    for (char const* parameter : { "Base", "Shift" })
+        bench.set (effect, parameter, 0.5f);
+
+    EXPECT_GT (bench.render (ramp).back(), 1500);
+}
+
 TEST (SampleAndHold, AliasesLessWhenOversampled)
 {
     // The image of the tone at three times the clock is mirrored at half the sample rate.
