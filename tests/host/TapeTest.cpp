@@ -78,6 +78,13 @@ TEST_P (Tape, RewindsAndCatchesUp)
 // An export begins at the first bar with an empty tape, so playing does, too.
 TEST (TapeAtTheFirstBar, IsLiveOrStandsWhateverWasPlayedBefore)
 {
+    enum class Begins
+    {
+        afterAPause,
+        asExport,
+        asExportAtOnce
+    };
+
     for (const auto active : { 0.0f, 1.0f })
     {
         Track track;
@@ -91,20 +98,51 @@ TEST (TapeAtTheFirstBar, IsLiveOrStandsWhateverWasPlayedBefore)
         }
         EXPECT_GT (track.Play (0.1).GetChange (0, 0.1), 0.1);
 
-        track.player["Active"].setValue (active);
-        for (const auto isExport : { false, true })
+        for (const auto begins : { Begins::afterAPause, Begins::asExport, Begins::asExportAtOnce })
         {
-            playing = false;
+            // The song has the switch the other way at its end.
+            track.player["Active"].setValue (1 - active);
             track.Play (0.1);
-            if (isExport)
+
+            playing = begins == Begins::asExportAtOnce;
+            for (const auto on : { 0.0f, 1.0f })
+            {
+                track.player["Rewind"].setValue (on);
+                track.Play (0.1);
+            }
+
+            if (begins != Begins::afterAPause)
             {
                 track.plugin->releaseResources();
                 track.plugin->prepareToPlay (Track::rate, 512);
             }
 
+            track.player["Active"].setValue (active);
             playing = true;
             const auto song = track.Play (0.5);
-            EXPECT_EQ (active > 0 ? song.GetPeak (0, 0.5) : song.GetChange (0, 0.5), 0) << isExport;
+            EXPECT_EQ (active > 0 ? song.GetPeak (0, 0.5) : song.GetChange (0, 0.5), 0) << int (begins);
         }
     }
+}
+
+TEST (TapeSwitches, GoOutWhenTheirWindHasEnded)
+{
+    Track track;
+    auto& forward = track.player["Fast Forward"];
+    track.Play (1);
+
+    for (const auto on : { 1.0f, 0.0f })
+    {
+        track.player["Rewind"].setValue (on);
+        track.Play (0.3);
+    }
+
+    forward.setValue (1);
+    track.Play (0.1);
+    RunMessagesFor (200);
+    EXPECT_EQ (forward.getValue(), 1);
+
+    track.Play (2);
+    RunMessagesFor (200);
+    EXPECT_EQ (forward.getValue(), 0);
 }

@@ -40,9 +40,9 @@ TEST (Tempo, TheBeatClockMovesTheTapeThroughEveryBarAlsoAfterReloading)
 
     for (auto* played : { &track, &reloaded })
     {
-        KeepRewinding (*played);
         auto& transport = played->player.transport;
         transport.playing = true;
+        KeepRewinding (*played);
 
         for (const auto& song : songs)
         {

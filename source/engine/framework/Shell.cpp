@@ -134,6 +134,7 @@ void VstPlugin::suspend()
 {
     std::lock_guard const guard (processing);
     suspended = true;
+    transportPlaying = false; // what plays after this begins anew, as an export does
     if (root != nullptr)
         root->suspend();
 }

@@ -102,6 +102,7 @@ ParameterRouter::ParameterRouter (ParametersDefinition const& definition, Plugin
     add (hub.pluginAdded, takeUp);
     add (hub.pluginDisposed, forget);
     add (hub.pluginUidChanged, [this] (Uid, Uid) { findTargets(); });
+    add (hub.setParameterRequested, [this] (Uid uid, int parameter, float value) { tellHost (uid, parameter, value); });
 }
 
 void ParameterRouter::setInstrument (Instrument* newInstrument)
@@ -483,6 +484,14 @@ void ParameterRouter::carryOut (int index, int action)
         shell->beginEdit (index);
         shell->endEdit (index);
     }
+}
+
+void ParameterRouter::tellHost (Uid uid, int parameter, float value)
+{
+    for (int index = 0; index < getNumParameters() && hub.shell != nullptr; ++index)
+        for (auto const& mapping : definition[index].mappings)
+            if (mapping.target == uid && mapping.parameter == parameter && ! drivesLink (mapping))
+                hub.shell->setParameterAutomated (index, mapping.backward (value));
 }
 
 void ParameterRouter::resetTriggers()

@@ -82,6 +82,7 @@ private:
     void deliverIfLate (int index);
     void countDownAction (int index);
     void carryOut (int index, int action);
+    void tellHost (Uid uid, int parameter, float value); // of what a plug-in has asked for
 
     ParametersDefinition const& definition;
     PluginEvents& hub;

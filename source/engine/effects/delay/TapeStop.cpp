@@ -4,6 +4,7 @@
 // stands still on the tape; by less, it plays slow; by more, backwards; where it shrinks, fast.
 #include "engine/dsp/DelayLine.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/framework/Eights.h"
 #include "engine/instrument/StereoBuffers.h"
 #include "engine/plugins/Effect.h"
@@ -44,80 +45,146 @@ struct TapeStopSettings : Settings
     }
 };
 
-/** Two tracks under a record head that passes one sample with every frame, whatever the play head does. */
-class Tape
+/** What the record head leaves on the tape of the sound that was there and the one that comes in. */
+struct Recording
 {
-public:
-    enum class RecordMode
+    enum Mode
     {
         off,
         overdub,
         overwrite
     };
 
+    float operator() (float old, float x) const
+    {
+        if (mode == off)
+            return old;
+
+        float const y = mode == overdub ? old + x : mix (x, old, hysteresis);
+
+        if (! std::isfinite (y)) // it would go round the loop for ever
+            return 0;
+
+        return saturate ? softClip (y) : mode == overdub ? magnetise (y) : y;
+    }
+
+    bool replacesAll() const { return mode == overwrite && hysteresis == 0 && ! saturate; }
+
+    Mode mode = overwrite;
+    float hysteresis = 0; // the share of the old sound that survives overwriting
+    bool saturate = false;
+
+private:
+    /** Any tape is full some day: straight up to full scale, and never beyond twice that. */
+    static float magnetise (float y) { return 2 * softKnee (0.5f * y, 0.5f, -0.5f); }
+};
+
+/** Two tracks under a record head that passes one sample with every frame, whatever the play head does.
+
+    Wherever the head ends to record, begins again or does it in another way, the new sound fades into the old. The loop
+    comes round, and would click there with every round. */
+class Tape
+{
+public:
     void resize (int frames)
     {
         left.resize (frames);
         right.resize (frames);
     }
 
-    void erase()
+    void erase (float rate)
     {
         left.clear();
         right.clear();
+        fading.settle (rate);
+        blank = true;
     }
+
+    bool isBlank() const { return blank; }
+
+    /** Ahead of the first frame: a leader on which that fades in, for a head that comes back there. */
+    void addLeader (Stereo next, int frames)
+    {
+        Stereo const first = onTape (next, recording);
+        blank = false;
+
+        for (int i = 1; i < frames; ++i)
+            write (first * ((float) i / (float) frames));
+    }
+
+    void setRecording (Recording const& value) { fading.set (recording = value); }
 
     /** How far the play head can fall behind. */
     double reach() const { return left.size() - 1; }
 
-    void record (Stereo x)
+    /** Calls render with a function that records a frame. */
+    template <class Render>
+    void duringPiece (Render render)
     {
-        left.write (magnetise (left.oldest(), x[0]));
-        right.write (magnetise (right.oldest(), x[1]));
+        bool const isSettled = fading.isSettled();
+
+        if (isSettled && recording.replacesAll())
+            render ([this] (Stereo x) { write (each (x, Ostrak::finiteOrZero<float>)); });
+        else
+            render ([this, isSettled, by = recording] (Stereo x) { write (isSettled ? onTape (x, by) : faded (x)); });
     }
 
     void record (float** in, int offset, int frames)
     {
-        if (recordMode == RecordMode::overwrite && hysteresis == 0 && ! saturate)
+        if (fading.isSettled() && recording.replacesAll())
         {
             replace (left, in[0] + offset, frames);
             replace (right, in[1] + offset, frames);
             return;
         }
 
-        for (int i = offset; i < offset + frames; ++i)
-            record ({ in[0][i], in[1][i] });
+        duringPiece (
+            [=] (auto record)
+            {
+                for (int i = offset; i < offset + frames; ++i)
+                    record (Stereo (in[0][i], in[1][i]));
+            });
     }
 
-    /** At no distance the play head sits right behind the record head. */
+    /** At no distance the play head sits right behind the record head, which is 1 ahead of it. */
     Stereo play (double distance) const { return { left.read (distance + 1), right.read (distance + 1) }; }
 
-    RecordMode recordMode = RecordMode::overwrite;
-    float hysteresis = 0; // the share of the old sound that survives overwriting
-    bool saturate = false;
-
 private:
-    /** What `magnetise` does where nothing of the old sound survives. */
+    /** What is left of both sounds in this frame. */
+    Stereo onTape (Stereo x, Recording const& by) const
+    {
+        return { by (left.oldest(), x[0]), by (right.oldest(), x[1]) };
+    }
+
+    Stereo faded (Stereo x)
+    {
+        Stereo y;
+        fading.duringPiece (
+            [&] (auto& blend)
+            {
+                blend.nextFrame();
+                y = blend ([&] (Recording const& by) { return onTape (x, by); });
+            });
+        return y;
+    }
+
+    void write (Stereo x)
+    {
+        left.write (x[0]);
+        right.write (x[1]);
+    }
+
+    /** What a recording does that replaces all. */
     static void replace (DelayLine& track, float const* samples, int frames)
     {
         track.write (frames,
                      [=] (float* place, int first, int count) { Ostrak::copyFinite (samples + first, place, count); });
     }
 
-    float magnetise (float old, float x) const
-    {
-        if (recordMode == RecordMode::off)
-            return old;
-
-        float const y = recordMode == RecordMode::overdub ? old + x : mix (x, old, hysteresis);
-
-        if (! std::isfinite (y)) // it would go round the loop for ever
-            return 0;
-
-        return saturate ? softClip (y) : y;
-    }
-
     DelayLine left, right;
+    Recording recording;
+    Crossfade<Recording> fading;
+    bool blank = true;
 };
 
 class VtoTapeStop : public VtoEffect, public VtoQmodSource
@@ -168,16 +235,8 @@ public:
         addParameter (saturate, "Saturate", 0, Ostrak::formatOnOff);
     }
 
-    void transportStarted() override
-    {
-        VtoEffect::transportStarted();
-        finishStops();
-    }
-    void transportStopped() override
-    {
-        VtoEffect::transportStopped();
-        finishStops();
-    }
+    void transportStarted() override { letGoOfThePast (false); }
+    void transportStopped() override { letGoOfThePast (true); }
 
     float secondsAt (float v) const { return settings.milliseconds().at (v) * 0.001f; }
     static float accelerationAt (float v) { return mix (0.01f, 1, v); }
@@ -186,9 +245,12 @@ public:
 
     TapeStopSettings settings;
     size_t const speedValue = addQmodValue ("Speed", 1), positionValue = addQmodValue ("Position", 0);
+    std::atomic<bool> windingIsInUse { false }; // one of its two switches was moved, and the tape still follows it
+    ThrottledAction windingHasEnded { *this, [this] { putOutWinding(); } };
 
 private:
-    void finishStops();
+    void letGoOfThePast (bool fades);
+    void putOutWinding();
 
     void addTime (int index, std::string const& name)
     {
@@ -216,10 +278,14 @@ public:
 
     void clearState() override
     {
-        tape.erase();
+        tape.erase (effect.getSampleRate());
         motion = requested = Motion::playthrough;
-        distance = lag = 0;
+        distance = live;
+        lag = 0;
         crossfade = 0;
+        input = Stereo (0);
+        seam = {};
+        effect.windingIsInUse = false;
 
         // A host sends no value twice, so a switch that is on must stop the fresh tape too. A note begins running.
         bool const belongsToNote = effect.processingLevel == 0;
@@ -239,30 +305,42 @@ public:
                 handleParameterChange (index, paramValue (index));
     }
 
-    /** For a stop that nobody hears. */
-    void finishStop()
+    /** Live at once, or standing without a brake: there is nothing to slow down while the host stands, nor when it
+        begins to play. */
+    void letGoOfThePast (bool fades)
     {
-        if (requested != Motion::stopping)
+        bool const wasInUse = effect.windingIsInUse;
+        Stereo const lastInput = input, before = heard() + seam.value;
+        clearState();
+        effect.windingIsInUse = wasInUse;
+
+        if (stopIsPending)
+            motion = requested = Motion::stopped;
+
+        if (! fades)
             return;
 
-        motion = requested = Motion::stopped;
-        distance = lag = 0;
+        input = lastInput;
+        fadeFrom (before);
     }
 
     void forgetSound() override {} // a tape keeps what is on it
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // nor is it released
 
-    void handleParameterChange (int index, float value) override
+    void handleParameterChange (int index, float) override
     {
         switch (index)
         {
             case active: followStopSwitch(); break;
             case rewind:
             case fastForward: followWindingSwitch (index); break;
-            case hysteresis: tape.hysteresis = value; break;
-            case recordMode: tape.recordMode = (Tape::RecordMode) choose (value, 3); break;
-            case saturate: tape.saturate = isOn (saturate); break;
+            case hysteresis:
+            case recordMode:
+            case saturate:
+                tape.setRecording ({ (Recording::Mode) choose (paramValue (recordMode), 3), paramValue (hysteresis),
+                                     isOn (saturate) });
+                break;
             default: break;
         }
     }
@@ -272,6 +350,12 @@ public:
         Piece piece { in, out, offset, offset + frames };
         stopIsPending = false;
 
+        if (tape.isBlank())
+        {
+            input = Stereo (in[0][offset], in[1][offset]);
+            tape.addLeader (input, framesIn (fadeSeconds));
+        }
+
         do
         {
             if (requested != motion)
@@ -279,6 +363,12 @@ public:
 
             render (piece);
         } while (piece.frame < piece.end);
+
+        if (effect.windingIsInUse && ! winds (requested))
+        {
+            effect.windingIsInUse = false;
+            effect.windingHasEnded.trigger (100);
+        }
 
         publish();
         return true;
@@ -292,6 +382,7 @@ private:
         stopping,
         starting,
         rewinding,
+        waitingAtEnd, // of the tape, until the rewind is let go
         fastForwarding,
         playingDelayed
     };
@@ -319,17 +410,28 @@ private:
     {
         stopIsPending = stopIsPending && ! isOn (index);
 
-        if (! stopIsPending)
-            requested = motionOnWinding();
+        if (stopIsPending)
+            return;
+
+        if (isOn (index))
+        {
+            requested = motionOnWinding (index);
+            effect.windingIsInUse = ! isModulated (index);
+        }
+        else if (winds (requested))
+        {
+            requested = motionOnRelease();
+        }
     }
 
-    Motion motionOnStop() const { return motion == Motion::stopped ? Motion::stopped : Motion::stopping; }
+    Motion motionOnStop() const { return isSilent (motion) ? Motion::stopped : Motion::stopping; }
 
     Motion motionOnStart() const
     {
         switch (motion)
         {
             case Motion::stopped:
+            case Motion::waitingAtEnd:
             case Motion::stopping:
             case Motion::starting: return Motion::starting;
             case Motion::rewinding: return Motion::playingDelayed;
@@ -337,41 +439,69 @@ private:
         }
     }
 
-    Motion motionOnWinding() const
+    Motion motionOnWinding (int index) const
     {
-        return isOn (rewind) ? Motion::rewinding : isOn (fastForward) ? Motion::fastForwarding : Motion::playingDelayed;
+        if (index == rewind || (requested == Motion::rewinding && isOn (rewind)))
+            return Motion::rewinding;
+
+        // The live signal cannot be overtaken.
+        return requested == Motion::playthrough ? Motion::playthrough : Motion::fastForwarding;
     }
+
+    Motion motionOnRelease() const
+    {
+        return isOn (rewind)        ? Motion::rewinding
+               : isOn (fastForward) ? Motion::fastForwarding
+               : winds (motion)     ? Motion::playingDelayed
+                                    : motion; // nothing has moved yet
+    }
+
+    static bool winds (Motion m)
+    {
+        return m == Motion::rewinding || m == Motion::waitingAtEnd || m == Motion::fastForwarding;
+    }
+
+    static bool isSilent (Motion m) { return m == Motion::stopped || m == Motion::waitingAtEnd; }
 
     // Beginning a motion. Times and accelerations are taken here, once.
 
     void begin (Motion next)
     {
+        Stereo const before = heard();
+
         switch (next)
         {
-            case Motion::playthrough: distance = lag = 0; break;
+            case Motion::playthrough:
+                distance = live;
+                lag = 0;
+                break;
             case Motion::stopped:
+            case Motion::waitingAtEnd:
             case Motion::playingDelayed: lag = 0; break;
             case Motion::stopping: beginStop(); break;
             case Motion::starting: beginStart(); break;
             case Motion::rewinding: beginWinding (accelerationAt (paramValue (rewindAcceleration))); break;
             case Motion::fastForwarding: beginWinding (-accelerationAt (paramValue (fastForwardAcceleration))); break;
         }
+
         motion = next;
+        crossfade = 0;
+        fadeFrom (before);
+
+        if (next != Motion::playthrough)
+            distance = std::max (distance, 0.0);
     }
 
     // A stop and a start take over from each other where they stand, so the tape can be caught half-way.
     void beginStop()
     {
-        if (motion == Motion::playthrough)
-            distance = lag = 0;
-
-        lag = std::max (lag, 0.0); // out of a fast forward it brakes from normal speed
+        lag = std::clamp (lag, 0.0, 1.0); // out of a fast forward it brakes from normal speed, out of a rewind at once
         lagStep = stepToTake (stopTime);
     }
 
     void beginStart()
     {
-        if (motion == Motion::stopped)
+        if (isSilent (motion))
         {
             distance = 0;
             lag = 1;
@@ -390,6 +520,28 @@ private:
         return 1.0 / std::max (framesIn (effect.secondsAt (paramValue (timeParameter))), 1);
     }
 
+    // Wherever the head or its motion jumps, what it played fades into what it plays now
+
+    /** The last frame, as the head plays it from where and how it moves now. */
+    Stereo heard()
+    {
+        if (motion == Motion::playthrough)
+            return withEcho (input);
+
+        return isSilent (motion) ? Stereo (0) : play (input, wet().value, fadesWithSpeed());
+    }
+
+    void fadeFrom (Stereo before)
+    {
+        if (Stereo const jump = each (before - heard(), Ostrak::finiteOrZero<float>); jump[0] != 0 || jump[1] != 0)
+        {
+            // On a tape of no length a head that goes round and round would add up its jumps.
+            double const framesOfRound = tape.reach() / std::max (std::abs (lag), 1.0);
+            seam.value += jump;
+            seam.start (Stereo (0), (int) std::min ((double) framesIn (fadeSeconds), framesOfRound));
+        }
+    }
+
     // Rendering
 
     void render (Piece& piece)
@@ -397,7 +549,8 @@ private:
         switch (motion)
         {
             case Motion::playthrough: return renderPlaythrough (piece);
-            case Motion::stopped: return renderRest (piece, [] (Stereo) { return Stereo (0); });
+            case Motion::stopped:
+            case Motion::waitingAtEnd: return renderRest (piece, [] (Stereo) { return Stereo (0); });
             case Motion::stopping: return renderMoving<&Voice::brake> (piece);
             case Motion::starting: return renderMoving<&Voice::runUp> (piece);
             case Motion::rewinding: return renderMoving<&Voice::windBack> (piece);
@@ -410,24 +563,27 @@ private:
     template <class Output>
     void renderRest (Piece& piece, Output output)
     {
-        forEachFrame (piece.in, piece.out, piece.frame, piece.end - piece.frame,
-                      [&] (Stereo x)
-                      {
-                          tape.record (x);
-                          return output (x);
-                      });
+        tape.duringPiece (
+            [&] (auto record)
+            {
+                forEachFrame (piece.in, piece.out, piece.frame, piece.end - piece.frame,
+                              [&] (Stereo x)
+                              {
+                                  record (input = x);
+                                  return output (x) + seam.next();
+                              });
+            });
         piece.frame = piece.end;
     }
 
-    // A start leaves the play head behind the live signal, so the output fades from the one to the other.
-    void renderPlaythrough (Piece& piece)
+    [[gnu::flatten]] void renderPlaythrough (Piece& piece)
     {
         constexpr float decayPerFrame = 0.999f, inaudible = 1e-16f;
 
-        if (crossfade <= inaudible)
+        if (crossfade <= inaudible && seam.remaining == 0)
         {
-            distance = 0;
             int const frames = piece.end - piece.frame;
+            input = Stereo (piece.in[0][piece.end - 1], piece.in[1][piece.end - 1]);
             tape.record (piece.in, piece.frame, frames);
             copyStereo (StereoAt (piece.in, piece.frame), StereoAt (piece.out, piece.frame), frames);
             piece.frame = piece.end;
@@ -437,30 +593,42 @@ private:
         renderRest (piece,
                     [&] (Stereo x)
                     {
-                        Stereo const y = x * (1 - crossfade) + tape.play (distance) * crossfade;
+                        Stereo const y = withEcho (x);
                         crossfade = crossfade > inaudible ? crossfade * decayPerFrame : 0;
                         return y;
                     });
     }
+
+    /** A start leaves the play head behind the live signal, so the output fades from the one to the other. */
+    Stereo withEcho (Stereo x) const { return x * (1 - crossfade) + tape.play (echoDistance) * crossfade; }
 
     /** Plays the tape for as long as the step, which moves the head by one frame, answers true. */
     template <bool (Voice::*step)()>
     void renderMoving (Piece& piece)
     {
         LinearRamp& share = wet();
-        bool const fadesWithSpeed = motion == Motion::stopping || motion == Motion::starting;
+        bool const fades = fadesWithSpeed();
 
-        for (int& i = piece.frame; i < piece.end && (this->*step)(); ++i)
-        {
-            Stereo const x (piece.in[0][i], piece.in[1][i]);
-            tape.record (x);
-
-            // The dry share fades with the tape, since a standstill is silent.
-            Stereo const y = (x + (tape.play (distance) - x) * share.next()) * (fadesWithSpeed ? headLevel() : 1.0f);
-            piece.out[0][i] = y[0];
-            piece.out[1][i] = y[1];
-        }
+        tape.duringPiece (
+            [&] (auto record)
+            {
+                for (int& i = piece.frame; i < piece.end && (this->*step)(); ++i)
+                {
+                    record (input = Stereo (piece.in[0][i], piece.in[1][i]));
+                    Stereo const y = play (input, share.next(), fades) + seam.next();
+                    piece.out[0][i] = y[0];
+                    piece.out[1][i] = y[1];
+                }
+            });
     }
+
+    /** The dry share fades with the tape, since a standstill is silent. */
+    Stereo play (Stereo x, float share, bool fades) const
+    {
+        return (x + (tape.play (distance) - x) * share) * (fades ? headLevel() : 1.0f);
+    }
+
+    bool fadesWithSpeed() const { return motion == Motion::stopping || motion == Motion::starting; }
 
     /** A standing tape induces nothing in the head. The eighth power keeps the level up until shortly before. */
     float headLevel() const
@@ -492,6 +660,8 @@ private:
         if (lag > 0)
             return true;
 
+        echoDistance = distance;
+        distance = live;
         crossfade = wet().value;
         motion = requested = Motion::playthrough;
         return false;
@@ -499,7 +669,7 @@ private:
 
     bool windBack()
     {
-        static constexpr Motion endings[] { Motion::stopped, Motion::fastForwarding, Motion::rewinding,
+        static constexpr Motion endings[] { Motion::waitingAtEnd, Motion::fastForwarding, Motion::rewinding,
                                             Motion::playingDelayed };
 
         lag += lagStep;
@@ -513,8 +683,8 @@ private:
             return true;
 
         requested = endings[choose (paramValue (onRewindEnd), (int) std::size (endings))];
-        bool const staysAtEnd = requested == Motion::stopped || requested == Motion::fastForwarding;
-        distance = staysAtEnd ? tape.reach() : std::fmod (distance, tape.reach());
+        bool const staysAtEnd = requested == Motion::waitingAtEnd || requested == Motion::fastForwarding;
+        crossLoop (tape.reach(), staysAtEnd ? tape.reach() : std::fmod (distance, tape.reach()));
         return requested == motion;
     }
 
@@ -534,11 +704,21 @@ private:
             return true;
 
         requested = endings[choose (paramValue (onFastForwardEnd), (int) std::size (endings))];
-        distance = requested == Motion::fastForwarding ? tape.reach() + std::fmod (distance, tape.reach()) : 0;
+        crossLoop (live,
+                   requested == Motion::fastForwarding ? tape.reach() + std::fmod (distance, tape.reach()) : live);
         return requested == motion;
     }
 
     bool keepDistance() { return true; }
+
+    /** From one end of the loop, where the head has arrived, to where it goes on. */
+    void crossLoop (double end, double next)
+    {
+        distance = end;
+        Stereo const before = heard();
+        distance = next;
+        fadeFrom (before);
+    }
 
     void fallBehind (double frames) { distance = std::min (distance + frames, tape.reach()); }
 
@@ -554,11 +734,14 @@ private:
 
     void publish()
     {
-        double const speed = motion == Motion::stopped ? 0 : 1 - lag;
-        double const position = motion == Motion::playthrough ? 0 : distance / tape.reach();
+        double const speed = isSilent (motion) ? 0 : 1 - lag;
+        double const position = distance / tape.reach();
         effect.values[effect.speedValue] = (float) std::clamp (speed, 0.0, 1.0);
         effect.values[effect.positionValue] = (float) std::clamp (position, 0.0, 1.0);
     }
+
+    static constexpr float fadeSeconds = 0.005f;
+    static constexpr double live = -1; // the distance of the live signal, ahead of all that the head can play
 
     VtoTapeStop& effect;
     Tape tape;
@@ -566,18 +749,35 @@ private:
     bool stopIsPending = false; // "Active" has asked for a stop since the last piece
 
     // Doubles: eight seconds at 192 kHz are more steps than a float can count in fractions.
-    double distance = 0;         // frames from the play head to the record head
+    double distance = live;      // frames from the play head to the record head
     double lag = 0, lagStep = 0; // 0 at normal speed, 1 standing, 2 at normal speed backwards, negative when fast
-    float crossfade = 0;         // the tape's share of the output after a start
+    double echoDistance = 0;     // of what still sounds after a start
+    float crossfade = 0;         // its share of the output
+    Stereo input;                // the last frame
+    LinearRampOf<Stereo> seam;   // what the head played before its last jump, less what it plays since
 };
 
 Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voice> (this); }
 
-// While the host stands there is nothing to slow down, and no brake is heard when it plays on.
-void VtoTapeStop::finishStops()
+// The tape does something else by now, so the next use takes one click. Notes share their switches, and while the host
+// bounces they are the song's.
+void VtoTapeStop::putOutWinding()
 {
-    if (clearsOnTransportStart() || clearsOnTransportStop())
-        forEachVoice ([] (VtoVoice& voice) { static_cast<Voice&> (voice).finishStop(); });
+    for (int index : { rewind, fastForward })
+        if (getParameter (index) > 0.5f && ! windingIsInUse && processingLevel != 0 && ! instrument->rendersOffline)
+            hub()->setParameterRequested.fire (getUid(), index, 0);
+}
+
+// A host may have moved the switches while it sent no audio.
+void VtoTapeStop::letGoOfThePast (bool fades)
+{
+    if (! clearsOnTransportStart() && ! clearsOnTransportStop())
+        return;
+
+    for (int index : { active, rewind, fastForward })
+        parameterChanged (index, getParameter (index));
+
+    forEachVoice ([=] (VtoVoice& voice) { static_cast<Voice&> (voice).letGoOfThePast (fades); });
 }
 
 } // namespace

@@ -9,6 +9,8 @@ namespace
 /** A tape stop that is fed its own frame numbers, so that the output says where the play head is. */
 struct Deck
 {
+    static constexpr int fade = 320; // frames at 64 kHz, in which a jump of the head fades
+
     explicit Deck (float rate = 64000, std::string const& settings = "{}")
         : bench (rate), tape (bench.add ("@TapeStop", settings))
     {
@@ -176,7 +178,7 @@ TEST (TapeStop, RewindsToTheEndAndWindsBackToTheLiveSignal)
     EXPECT_EQ (deck.published (position), 1);
 
     deck.set ("Rewind", 0);
-    EXPECT_NEAR (deck.speedAfter (100), 1, 1e-2);
+    EXPECT_NEAR (deck.speedAfter (Deck::fade + 2), 1, 1e-2);
     EXPECT_NEAR (deck.framesBehind(), 3839, 1);
     EXPECT_EQ (deck.published (speed), 1);
 
@@ -187,6 +189,113 @@ TEST (TapeStop, RewindsToTheEndAndWindsBackToTheLiveSignal)
     deck.play (1000);
     EXPECT_EQ (deck.framesBehind(), 0);
     EXPECT_EQ (deck.published (position), 0);
+}
+
+TEST (TapeStop, PassesFromAnyMotionToAnyOtherWithoutAClick)
+{
+    using Move = std::pair<char const*, float>;
+    Move const stop { "Active", 1 }, start { "Active", 0 }, rewind { "Rewind", 1 }, letGo { "Rewind", 0 },
+        forward { "Fast Forward", 1 }, keepGoing { "On Rewind End", 0.67f }, playDelayed { "On Rewind End", 1 };
+
+    for (auto const& moves : std::vector<std::vector<Move>> {
+             { rewind, stop, start },
+             { stop, rewind, letGo, start, rewind, forward },
+             { stop, start, rewind, letGo, stop, start, forward },
+             { keepGoing, rewind, rewind, playDelayed, rewind, forward },
+             { { "Dry/Wet", 0.3f }, rewind, stop, rewind, start },
+             { { "Hysteresis", 0.4f }, stop, start, { "Saturate", 1 }, keepGoing, rewind, rewind },
+             { { "Record Mode", 0 }, stop, start, stop, { "Record Mode", 1 }, start, keepGoing, rewind, rewind },
+             { { "Record Mode", 0.5f }, rewind, { "Record Mode", 0 }, letGo, rewind, letGo, stop } })
+    {
+        // Half a second of tape, which the tone does not fit.
+        constexpr int frames = 5003, warmUp = 31 * 1009;
+        TypeBench bench;
+        auto& tape = bench.add ("@TapeStop", R"({"maxDelayTime":500,"maxRevSpeed":4})");
+        auto const tone = sine (0.001, warmUp + frames * (int) moves.size(), 0.5f);
+        bench.set (tape, "Stop Time", 0.1f);
+        bench.set (tape, "Start Time", 0.1f);
+        bench.set (tape, "Max Rewind Speed", 1);
+        auto before = bench.render (slice (tone, 0, warmUp)).back();
+
+        int at = warmUp;
+
+        for (auto const& [parameter, value] : moves)
+        {
+            bench.set (tape, parameter, value);
+
+            for (float const now : bench.render (slice (tone, at, at + frames)))
+                ASSERT_LT (std::abs (now - std::exchange (before, now)), 0.04f)
+                    << parameter << " as move " << (at - warmUp) / frames << " after " << moves.front().first;
+
+            at += frames;
+        }
+    }
+}
+
+// Where nothing erases the old sound, a tape that only seems live would play it.
+TEST (TapeStop, StaysLiveOnceTheLiveSignalIsHeard)
+{
+    using Move = std::pair<char const*, float>;
+
+    for (auto const& moves : std::vector<std::vector<Move>> {
+             { { "Fast Forward", 1 }, { "Fast Forward", 0 } },
+             { { "On Fast Forward End", 1 }, { "Fast Forward", 1 } },
+             { { "Active", 1 }, { "Rewind", 1 }, { "Active", 0 }, { "Rewind", 0 } },
+             { { "Active", 1 }, { "Active", 0 }, { "Fast Forward", 1 }, { "Fast Forward", 0 } } })
+    {
+        Deck deck;
+        deck.set ("Record Mode", 0);
+
+        for (auto const& [parameter, value] : moves)
+        {
+            deck.set (parameter, value);
+            deck.play (4000);
+        }
+
+        deck.play (40000); // what sounds on after a start
+        EXPECT_EQ (deck.framesBehind(), 0) << moves.front().first << " of " << moves.size();
+    }
+}
+
+TEST (TapeStop, WindsFromTheLiveSignalRightAfterAStart)
+{
+    Deck deck;
+    deck.set ("Active", 1);
+    deck.play (4000);
+    deck.set ("Active", 0);
+    deck.play (4000);
+
+    deck.set ("Rewind", 1);
+    deck.play (100);
+    deck.set ("Rewind", 0);
+    deck.play (Deck::fade);
+    EXPECT_NEAR (deck.framesBehind(), 200, 2);
+}
+
+TEST (TapeStop, AWindingSwitchGoesOutWhenItsWindHasEnded)
+{
+    struct Case
+    {
+        char const* parameter;
+        float rewindEnd;
+        bool stops, goesOut;
+    };
+
+    for (auto const& c : { Case { "Fast Forward", 0, false, true }, Case { "Rewind", 1, false, true },
+                           Case { "Rewind", 0.33f, false, true }, Case { "Rewind", 0.67f, false, false },
+                           Case { "Rewind", 0, false, false }, Case { "Rewind", 0, true, true } })
+    {
+        TypeRig rig ("@TapeStop");
+        rig.set ("On Rewind End", c.rewindEnd);
+        rig.set (c.parameter, 1);
+        rig.render (rig.rate);
+        rig.set ("Active", c.stops);
+        rig.render (rig.rate);
+        std::this_thread::sleep_for (std::chrono::milliseconds (110));
+        rig.idle();
+        EXPECT_EQ (rig.plugin().getParameter (indexOf (rig.plugin(), c.parameter)), ! c.goesOut)
+            << c.parameter << " " << c.rewindEnd;
+    }
 }
 
 TEST (TapeStop, EveryEndingGoesOnEvenWhenTheHeadOutrunsTheTape)
@@ -214,6 +323,9 @@ TEST (TapeStop, AStopOutOfAFastForwardIsNoLouderThanTheTape)
     Deck deck;
     deck.set ("On Fast Forward End", 1);
     deck.set ("Max Fast Forward Speed", 1);
+    deck.set ("Rewind", 1);
+    deck.bench.render (constant (1, 100));
+    deck.set ("Rewind", 0);
     deck.set ("Fast Forward", 1);
     deck.bench.render (constant (1, 8000));
 
@@ -249,7 +361,8 @@ TEST (TapeStop, LetsGoOfThePastWhenTheHostStopsOrStarts)
     auto const stop = [&] { deck.tape.transportStopped(); };
     auto const start = [&] { deck.tape.transportStarted(); };
 
-    for (auto const& event : std::initializer_list<std::function<void()>> { stop, start })
+    // What stands before the first frame of the song is not heard in it; when the host stops, the track may go on.
+    for (auto const& [event, fade] : { std::pair<std::function<void()>, int> (stop, Deck::fade), { start, 0 } })
     {
         deck.set ("Rewind", 1);
         deck.play (1000);
@@ -258,11 +371,13 @@ TEST (TapeStop, LetsGoOfThePastWhenTheHostStopsOrStarts)
         EXPECT_GT (deck.framesBehind(), 500);
 
         event();
+        deck.play (fade);
         EXPECT_EQ (deck.framesBehind(), 0);
 
         deck.set ("Active", 1);
         deck.play (200);
         event();
+        deck.play (fade);
         EXPECT_THAT (deck.play (200), Each (0)); // without a brake
 
         deck.set ("Active", 0);
@@ -287,8 +402,9 @@ TEST (TapeStop, RecordsByItsMode)
     };
     constexpr int loop = 3840;
 
-    for (auto const& c : { Case { 1, 0, 0, 1, 1 }, Case { 1, 0.25f, 0, 1, 0.875f }, Case { 0.5f, 0, 0, 1, 1.5f },
-                           Case { 0.5f, 0, 1, 2, 1 }, Case { 0, 0, 0, 1, 0.5f }, Case { 1, 0, 0, NAN, 0 } })
+    for (auto const& c : { Case { 1, 0, 0, 1, 1 }, Case { 1, 0.25f, 0, 1, 0.875f }, Case { 0.5f, 0, 0, 1, 4.0f / 3 },
+                           Case { 0.5f, 0, 0, 0.5f, 1 }, Case { 0.5f, 0, 1, 2, 1 }, Case { 0, 0, 0, 1, 0.5f },
+                           Case { 1, 0, 0, NAN, 0 } })
     {
         Deck deck;
         deck.bench.render (constant (0.5f, loop));
@@ -298,8 +414,20 @@ TEST (TapeStop, RecordsByItsMode)
         deck.bench.render (constant (c.input, loop));
 
         deck.set ("Rewind", 1);
-        EXPECT_NEAR (deck.bench.render (constant (0, 10)).back(), c.onTape, 1e-6) << c.mode << " " << c.input;
+        EXPECT_NEAR (deck.bench.render (constant (0, Deck::fade + 2)).back(), c.onTape, 1e-6)
+            << c.mode << " " << c.input;
     }
+}
+
+TEST (TapeStop, OverdubbedForHoursTheTapeSaturates)
+{
+    Deck deck;
+    deck.set ("Record Mode", 0.5f);
+    deck.bench.render (constant (0.48f, 100 * 3840));
+    deck.set ("Rewind", 1);
+    auto const output = deck.bench.render (constant (0.48f, 1000));
+    EXPECT_THAT (output, Each (testing::Le (2)));
+    EXPECT_GT (output.back(), 1);
 }
 
 TEST (TapeStop, ANewRateBringsAnEmptyTapeOfTheSameDuration)
