@@ -21,10 +21,17 @@ F integratorGain (F cycles)
 template <class T>
 struct Stage
 {
-    /** "Analogue-matched" keeps some of the high-pass: like the circuit, it has no zero at half the sample rate. */
     struct Taps
     {
-        T low, high, matched;
+        T low, high;
+
+        /** "Analogue-matched" keeps some of the high-pass, as much as the gain: like the circuit, it has no zero at
+           half the sample rate. */
+        template <class F>
+        T matched (F share) const
+        {
+            return low + high * share;
+        }
     };
 
     T state {};
@@ -39,7 +46,7 @@ struct Stage
 
         // The supply rails: at full resonance nothing else keeps a loop of stages from growing without end.
         state = Vto::limitedTo (16, low + (charge - leak));
-        return { low, high, low + high * gain };
+        return { low, high };
     }
 };
 
@@ -47,6 +54,13 @@ template <class F>
 F stageGain (F g)
 {
     return g / (1 + g);
+}
+
+/** For Taps::matched. Beyond 48 kHz it is as there, or the sound would lose treble. */
+template <class F>
+F matchedShare (F cycles, F rate)
+{
+    return stageGain (integratorGain (cycles * std::max (rate / 48000, F (1))));
 }
 
 template <class F>
@@ -91,14 +105,14 @@ struct SvfCircuit
 template <class F>
 struct Korg35Coefficients
 {
-    F k = 1, gain = 0, alpha0 = 1, betaB = 0, betaC = 0, betaE = 0, betaF = 0;
+    F k = 1, gain = 0, matched = 0, alpha0 = 1, betaB = 0, betaC = 0, betaE = 0, betaF = 0;
 
     void set (F cycles, F q)
     {
         F const g = integratorGain (cycles);
 
         k = F (0.707) + (q - 1) * F ((2 - 0.707) / 9);
-        gain = stageGain (g);
+        gain = matched = stageGain (g);
         alpha0 = 1 / (1 - k * gain + k * gain * gain);
         betaF = 1 / (1 + g);
         betaB = (1 - gain) * k * betaF;
@@ -121,14 +135,14 @@ struct Korg35Circuit
     template <class F>
     Taps process (T x, Korg35Coefficients<F> const& w)
     {
-        T const loop = (a.process (x, w.gain).matched + b.state * w.betaB + c.state * w.betaC) * w.alpha0;
+        T const loop = (a.process (x, w.gain).matched (w.matched) + b.state * w.betaB + c.state * w.betaC) * w.alpha0;
         auto const low = b.process (loop, w.gain);
         c.process (low.low * w.k, w.gain);
 
         T const high = (d.process (x, w.gain).high + e.state * w.betaE + f.state * w.betaF) * w.alpha0;
         f.process (e.process (high * w.k, w.gain).high, w.gain);
 
-        return { low.low, high, low.matched };
+        return { low.low, high, low.matched (w.matched) };
     }
 };
 

@@ -41,7 +41,7 @@ VAFilterOutputs* VA1Filter::process (double xn)
     outputs[LPF1] = taps.low;
     outputs[HPF1] = taps.high;
     outputs[APF1] = taps.low - taps.high;
-    outputs[ANM_LPF1] = taps.matched;
+    outputs[ANM_LPF1] = taps.matched (gain);
     return &outputs;
 }
 
@@ -113,7 +113,8 @@ VAFilterOutputs* VAKeshFilter::process (double xn)
         outputs[LPF1 + i] = low = chain[i].process (low, coefficients.gain).low;
 
         if (anmOutputs)
-            outputs[ANM_LPF1 + i] = matched = matchedChain[i].process (matched, coefficients.gain).matched;
+            outputs[ANM_LPF1 + i] = matched =
+                matchedChain[i].process (matched, coefficients.gain).matched (coefficients.gain);
     }
     return &outputs;
 }
@@ -139,7 +140,7 @@ VAFilterOutputs* VADiodeSubFilter::process (double xn)
 
     outputs[LPF1] = taps.low;
     outputs[HPF1] = taps.high;
-    outputs[ANM_LPF1] = taps.matched;
+    outputs[ANM_LPF1] = taps.matched (gain);
     return &outputs;
 }
 

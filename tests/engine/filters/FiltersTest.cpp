@@ -214,6 +214,8 @@ TEST (Filters, SoundAtHighRatesAsTheyDoAt48kHz)
         { "@SVF", { { "Rez", 0.9f } } },
         { "@SVF2", { { "Rez", 0.9f }, { "Mode", 0.5f } } },
         { "@SVF", { { "Cutoff", 0.7f }, { "Mode", 0.25f } } },
+        { "@QRLFSVF", { { "Cutoff", 0.66f }, { "Rez", 1 } } },
+        { "@QRLFKesh", { { "Cutoff", 0.66f }, { "Rez", 0.95f }, { "Output", 1 } } },
         { "@2PLP", { { "#6", 0.8f } } },
         { "@2ZHP", { { "#6", 1 } } },
         { "@TRANSFLT", { { "Cutoff", 0.1f }, { "Rez", 0.9f } } },

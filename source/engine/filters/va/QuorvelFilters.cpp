@@ -44,6 +44,7 @@ public:
     void tune (Va1Kernel& kernel, std::vector<float> const& values) override
     {
         kernel.gain = Quorvel::stageGain (Quorvel::integratorGain (cyclesAt (values[cutoff])));
+        kernel.matched = Quorvel::matchedShare (cyclesAt (values[cutoff]), getSampleRate());
         kernel.mode = outputAt (values[output]);
     }
 };
@@ -67,6 +68,7 @@ public:
 
     void tune (VaSvfKernel& kernel, std::vector<float> const& values) override
     {
+        kernel.setRate (getSampleRate());
         kernel.coefficients.set (cyclesAt (values[cutoff]), qAt (values[resonance]));
         kernel.mode = outputAt (values[output]) + (values[sem] > 0.5f ? VaSvfKernel::numOutputs : 0);
     }
@@ -90,6 +92,7 @@ public:
     void tune (Korg35Kernel& kernel, std::vector<float> const& values) override
     {
         kernel.coefficients.set (cyclesAt (values[cutoff]), qAt (values[resonance]));
+        kernel.coefficients.matched = Quorvel::matchedShare (cyclesAt (values[cutoff]), getSampleRate());
         kernel.mode = outputAt (values[output]);
     }
 };
@@ -118,9 +121,10 @@ public:
         constexpr float highestMatched = 0.262f;
 
         kernel.mode = this->outputAt (values[output]);
-        float const cycles = this->cyclesAt (values[VtoFilter::cutoff]);
-        kernel.coefficients.set (kernel.isMatched() ? std::min (cycles, highestMatched) : cycles,
-                                 this->qAt (values[VtoFilter::resonance]));
+        float const wanted = this->cyclesAt (values[VtoFilter::cutoff]);
+        float const cycles = kernel.isMatched() ? std::min (wanted, highestMatched) : wanted;
+        kernel.matched = Quorvel::matchedShare (cycles, Kernel::keepsTreble ? this->getSampleRate() : 48000);
+        kernel.coefficients.set (cycles, this->qAt (values[VtoFilter::resonance]));
         kernel.coefficients.bassComp = values[bassComp];
     }
 };

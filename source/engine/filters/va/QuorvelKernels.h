@@ -18,11 +18,11 @@ struct Va1Kernel
     Stereo tick (Stereo x)
     {
         auto const taps = stage.process (x, gain);
-        return std::array { taps.low, taps.high, taps.low - taps.high, taps.matched }[output];
+        return std::array { taps.low, taps.high, taps.low - taps.high, taps.matched (matched) }[output];
     }
 
     int mode = 0;
-    float gain = 0;
+    float gain = 0, matched = 0;
     Quorvel::Stage<Stereo> stage;
 };
 
@@ -34,15 +34,20 @@ struct VaSvfKernel
 
     void clear() { circuit = {}; }
 
+    /** Beyond 48 kHz the integrators clip more often. A lower level makes up for it. */
+    void setRate (float rate) { level = std::sqrt (std::min (48000 / rate, 1.0f)); }
+
     template <int selected>
     Stereo tick (Stereo x)
     {
         auto const curve = [] (float side) { return selected < numOutputs ? softClip (side) : std::tanh (side); };
-        auto const taps = circuit.process (x, coefficients, [curve] (Stereo y) { return each (y, curve); });
-        return std::array { taps.low, taps.high, taps.band, taps.stop, taps.matched }[selected % numOutputs];
+        auto const taps = circuit.process (x * level, coefficients, [curve] (Stereo y) { return each (y, curve); });
+        return std::array { taps.low, taps.high, taps.band, taps.stop, taps.matched }[selected % numOutputs]
+               * (1 / level);
     }
 
     int mode = 0;
+    float level = 1;
     Quorvel::SvfCoefficients<float> coefficients;
     Quorvel::SvfCircuit<Stereo> circuit;
 };
@@ -78,20 +83,23 @@ struct LadderKernel
 
     /** stage (i, x) runs one stage and returns its taps. */
     template <int output, class RunStage>
-    static Stereo runChain (Stereo x, RunStage stage)
+    Stereo runChain (Stereo x, RunStage stage) const
     {
-        auto const handOn = [] (auto taps) { return output < 4 ? taps.low : taps.matched; };
+        auto const handOn = [share = matched] (auto taps) { return output < 4 ? taps.low : taps.matched (share); };
         Stereo const one = handOn (stage (0, x)), two = handOn (stage (1, one));
         Stereo const three = handOn (stage (2, two)), four = handOn (stage (3, three));
         return std::array { one, two, three, four }[output % 4];
     }
 
     int mode = 0;
+    float matched = 0;
     Quorvel::Ladder<Stereo> chain;
 };
 
 struct KeshKernel : LadderKernel
 {
+    static constexpr bool keepsTreble = true; // in the matched modes, at high rates
+
     template <int output>
     Stereo tick (Stereo x)
     {
@@ -105,6 +113,8 @@ struct KeshKernel : LadderKernel
 /** Simpler than its model: a stage feels only its neighbour's state, not what that one feels of the next. */
 struct DiodeKernel : LadderKernel
 {
+    static constexpr bool keepsTreble = false; // its stages load each other, and would run away
+
     template <int output>
     Stereo tick (Stereo x)
     {

@@ -102,7 +102,7 @@ struct TwoPoleLadder
             low = stage.process (low, tuning.gain).low;
 
         for (auto& stage : heard)
-            matched = stage.process (matched, tuning.gain).matched;
+            matched = stage.process (matched, tuning.gain).matched (tuning.gain);
 
         return matched;
     }
