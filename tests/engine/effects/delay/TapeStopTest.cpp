@@ -240,6 +240,7 @@ TEST (TapeStop, StaysLiveOnceTheLiveSignalIsHeard)
     for (auto const& moves : std::vector<std::vector<Move>> {
              { { "Fast Forward", 1 }, { "Fast Forward", 0 } },
              { { "On Fast Forward End", 1 }, { "Fast Forward", 1 } },
+             { { "Rewind", 1 }, { "Fast Forward", 1 } },
              { { "Active", 1 }, { "Rewind", 1 }, { "Active", 0 }, { "Rewind", 0 } },
              { { "Active", 1 }, { "Active", 0 }, { "Fast Forward", 1 }, { "Fast Forward", 0 } } })
     {
