@@ -5,12 +5,12 @@
 
 namespace
 {
-constexpr int numNotes = 64, blocksPerSecond = TypeRig::rate / TypeRig::tick;
+constexpr int numNotes = 64, blocksPerSecond = benchmarkRate / TypeRig::tick;
 
 TypeRig::Files const& content()
 {
     using signals::noise;
-    constexpr int length = 20 * TypeRig::rate; // the highest note plays a second of it
+    constexpr int length = 20 * benchmarkRate; // the highest note plays a second of it
 
     static TypeRig::Files const files { { "wavetables/a.vtos", "{}" },
                                         { "wavetables/a.vtor", wavOf ({ noise (128 * 2048) }) },
@@ -24,6 +24,7 @@ TypeRig::Files const& content()
 void Oscillator (benchmark::State& state, char const* id, char const* members)
 {
     TypeRig rig (id, TypeRig::Setup { {}, true, numNotes, content() });
+    rig.setSampleRate (benchmarkRate);
     rig.plugin().setProgramState (TypeRig::json (members), false);
     rig.plugin().finishLoading (0);
     double seconds = 0;

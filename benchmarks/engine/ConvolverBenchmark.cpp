@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr int blocksPerSecond = TypeRig::rate / TypeRig::tick, length = 5 * TypeRig::rate;
+constexpr int blocksPerSecond = benchmarkRate / TypeRig::tick, length = 5 * benchmarkRate;
 
 void Convolver (benchmark::State& state, char const* settings)
 {
@@ -18,6 +18,7 @@ void Convolver (benchmark::State& state, char const* settings)
         { "impulses/a.vtos", "{}" }, { "impulses/a.vtor", wavOf ({ noise (length, 0.1f, 1), noise (length, 0.1f, 2) }) }
     };
     TypeRig rig ("@Convolver", TypeRig::Setup { settings, false, 1, content });
+    rig.setSampleRate (benchmarkRate);
     auto const input = noise (TypeRig::tick, 0.25f);
 
     auto const playOneSecond = [&]

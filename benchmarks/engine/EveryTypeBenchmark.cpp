@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr int blocksPerSecond = TypeRig::rate / TypeRig::tick;
+constexpr int blocksPerSecond = benchmarkRate / TypeRig::tick;
 
 struct Case
 {
@@ -65,6 +65,10 @@ void play (benchmark::State& state, Case const& c)
     auto const input = signals::noise (TypeRig::tick, 0.25f);
     TypeRig::Setup const setup { c.settings, false, notes };
     TypeRig rig (id, setup), frame (id, setup);
+
+    for (auto* each : { &rig, &frame })
+        each->setSampleRate (benchmarkRate);
+    rig.setSampleRate (benchmarkRate);
 
     if (! c.program.empty())
         rig.plugin().setProgramState (TypeRig::json (c.program), false);

@@ -25,13 +25,15 @@ std::string layerWith (std::vector<std::string> const& modulators)
 void SixtyFourVoicesWithAnEnvelopeAndTwoLfos (benchmark::State& state)
 {
     InstrumentRig rig;
+    rig.setSampleRate (benchmarkRate);
+    rig.longestBlock = blockFrames;
     rig.load (layerWith ({ perVoice ("@ADSR", "Env"), perVoice ("lLFO", "Vibrato", tuneParameter),
                            perVoice ("lLFO", "Sway", panParameter) }));
 
     for (int key = 30; key < 30 + numVoices; ++key)
         rig.press (key);
 
-    CoreShare const share (state, (double) blockFrames / InstrumentRig::rate);
+    CoreShare const share (state, (double) blockFrames / benchmarkRate);
 
     for (auto _ : state)
         rig.render (blockFrames);
@@ -64,6 +66,7 @@ void LoadPatchOfTwentyPerVoiceModulators (benchmark::State& state)
         modulators.push_back (perVoice (id, modulators.empty() ? "Env" : id, levelParameter));
 
     InstrumentRig rig;
+    rig.setSampleRate (benchmarkRate);
     auto const patch = layerWith (modulators);
 
     for (auto _ : state)

@@ -58,6 +58,7 @@ void forEachVoiceAndTick (std::vector<Vto::LayerVoice*> const& voices, F... call
 void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 {
     InstrumentRig rig;
+    rig.setSampleRate (benchmarkRate);
     rig.load (patchWithPairs (1));
 
     for (int key = 30; key < 30 + numVoices; ++key)
@@ -109,7 +110,7 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 
     auto const blocks = (double) state.iterations() * blocksAtOnce;
     state.counters["voices"] = (double) voices.size();
-    state.counters["core%"] = 100 * whole / (blocks * blockFrames / InstrumentRig::rate);
+    state.counters["core%"] = 100 * whole / (blocks * blockFrames / benchmarkRate);
     state.counters["engine%"] = 100 * (whole - kernels) / whole;
     state.counters["engine ns/voice/tick"] = 1e9 * (whole - kernels) / (blocks * numVoices * blockFrames / tick);
 }
@@ -117,6 +118,7 @@ void SixtyFourVoicesWithAnLfoEach (benchmark::State& state)
 void LoadPatchOfTwentyPerVoicePlugIns (benchmark::State& state)
 {
     InstrumentRig rig;
+    rig.setSampleRate (benchmarkRate);
     auto const patch = patchWithPairs (10);
 
     for (auto _ : state)

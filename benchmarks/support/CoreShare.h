@@ -4,6 +4,8 @@
 
 #include <ctime>
 
+constexpr int benchmarkRate = 48000; // so that figures compare, whatever rate tests prefer
+
 /** Processor time that this thread has used, in seconds. Other work on the machine doesn't count. */
 inline double GetThreadSeconds()
 {

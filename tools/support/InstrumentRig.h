@@ -4,11 +4,12 @@
 #include "tools/support/PlayedEngine.h"
 #include "tools/support/Signals.h"
 
-/** A primary instrument at 48 kHz with all that stands around it, to be played and listened to. */
+/** A primary instrument with all that stands around it, to be played and listened to. Its rate, tempo and buffers are
+    such that bars, blocks and control ticks never fall together by luck. */
 class InstrumentRig : public PlayedEngine
 {
 public:
-    static constexpr int rate = 48000, tick = 128;
+    static constexpr int rate = 44100, tick = 128;
 
     using Samples = signals::Signal;
 
@@ -54,7 +55,7 @@ public:
         return dynamic_cast<Kind*> (instrument.findPlugin (uid));
     }
 
-    /** Messages arrive in the next block, at its start or at that frame, and are sent in their order. */
+    /** Messages arrive in the next render, at its start or at that frame, and are sent in their order. */
     void send (int status, int data1, int data2, int frame = 0)
     {
         const uint8_t bytes[] { (uint8_t) status, (uint8_t) data1, (uint8_t) data2 };
@@ -67,7 +68,7 @@ public:
     void press (int key, int channel = 0) { send (0x90 | channel, key, 100); }
     void release (int key, int channel = 0) { send (0x80 | channel, key, 64); }
 
-    /** One block with a constant input; allocates nothing up to a second. Answers the left channel. */
+    /** With a constant input; allocates nothing up to a second. Answers the left channel. */
     Samples const& render (int frames, float input = 0)
     {
         dry.assign ((size_t) frames, input);
@@ -78,16 +79,33 @@ public:
 
     Samples const& render (Samples const& inputLeft, Samples const& inputRight)
     {
+        int const frames = (int) inputLeft.size();
         left.assign (inputLeft.size(), 0);
         right.assign (inputLeft.size(), 0);
 
-        float *in[] { const_cast<float*> (inputLeft.data()), const_cast<float*> (inputRight.data()) },
-            *out[] { left.data(), right.data() };
-        auto const block = [&] { instrument.process (&midi, in, out, (int) left.size()); };
+        int done = 0, sent = 0;
 
-        beginBlock();
-        Ostrak::runWithoutDenormals (std::ref (block));
-        endBlock ((int) left.size());
+        do
+        {
+            int const count = std::min (frames - done, longestBlock), end = done + count;
+            VstEvents due;
+
+            for (; sent < midi.numEvents && (midi.events[sent]->deltaFrames < end || end == frames); ++sent)
+            {
+                midi.events[sent]->deltaFrames = std::max (midi.events[sent]->deltaFrames - done, 0);
+                due.events[due.numEvents++] = midi.events[sent];
+            }
+
+            float *in[] { const_cast<float*> (inputLeft.data()) + done, const_cast<float*> (inputRight.data()) + done },
+                *out[] { left.data() + done, right.data() + done };
+            auto const block = [&] { instrument.process (&due, in, out, count); };
+
+            beginBlock();
+            Ostrak::runWithoutDenormals (std::ref (block));
+            endBlock (count);
+            done = end;
+        } while (done < frames);
+
         midi.numEvents = 0;
         return left;
     }
@@ -122,6 +140,7 @@ public:
     double amplitudeAt (double hz) const { return signals::levelAt (left, hz / rate); }
 
     Ostrak::KeyboardStateMidiProcessor<Vto::Instrument> instrument;
+    int longestBlock = 441;
     Samples left = Samples (rate), right = left;
 
 private:

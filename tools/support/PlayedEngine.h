@@ -89,6 +89,7 @@ private:
     {
         VstTimeInfo none;
         none.flags = 0;
+        none.tempo = 131;
         return none;
     }
 

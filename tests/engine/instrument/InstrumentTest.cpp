@@ -433,12 +433,13 @@ TEST (Patch, OfParametersKeepsThePlugInsAndDecaysIntoItsSilence)
     EXPECT_THAT (rig.instrument.getState (false),
                  testing::AllOf (testing::HasSubstr (R"("params":[0.25)"), testing::HasSubstr (R"("invert":true)")));
 
-    EXPECT_NEAR (rig.render (512, 1)[10], 0.5 * std::pow (0.98, 10), 1e-5);
+    constexpr int tenth = InstrumentRig::rate / 100; // of the silence
+    EXPECT_NEAR (rig.render (tenth, 1)[10], 0.5 * std::pow (0.98, 10), 1e-5);
 
     for (int block = 2; block < 10; ++block)
-        EXPECT_EQ (rig.render (512, 1).back(), 0);
+        EXPECT_EQ (rig.render (tenth, 1).back(), 0);
 
-    EXPECT_NEAR (rig.render (512, 1)[0], 0.5, 1e-5);
+    EXPECT_NEAR (rig.render (tenth, 1)[0], 0.5, 1e-5);
 }
 
 TEST (Patch, OfParametersCannotClaimClonesThatWouldSpoilTheNextSave)

@@ -36,6 +36,7 @@ struct Phrase
     Signal playedOn (InstrumentRig& rig, int blockSize) const
     {
         rig.instrument.rendersOffline = true;
+        rig.longestBlock = blockSize;
         rig.startTransport();
 
         Signal const input = noise (length, 0.3f);

@@ -309,7 +309,8 @@ TEST_P (EveryType, SwitchesOffAndOnWithoutAClick)
         [&] (TypeRig& rig)
         {
             // It is at its crest wherever one block ends and the next begins.
-            auto const lowTone = generate (9600, [] (int i) { return 0.5 * std::cos (2 * M_PI * i / 960); });
+            constexpr int period = TypeRig::rate / 50;
+            auto const lowTone = generate (10 * period, [] (int i) { return 0.5 * std::cos (2 * M_PI * i / period); });
 
             Signal sound (2);
 

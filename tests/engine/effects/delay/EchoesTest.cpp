@@ -277,6 +277,7 @@ TEST (Echoes, ABypassedModulatedDelayKeepsRecordingWhenAskedTo)
     for (bool const keeps : { false, true })
     {
         TypeRig rig ("@ModDelay", fmt::format (R"({{"renderWhenBypassed":{}}})", keeps));
+        rig.setSampleRate (rate);
         rig.render (rate);
         rig.set ("Bypass", 0);
         rig.render (rate / 10); // it fades out

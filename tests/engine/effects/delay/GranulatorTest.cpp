@@ -119,6 +119,7 @@ TEST (Granulator, GrainsPassTheHostedEffect)
 TEST (Granulator, AFrozenLoopIsSavedAndComesBackFromItsGlitchPoint)
 {
     TypeRig rig ("@Granulator", saving);
+    rig.setSampleRate (rate);
     rig.render (noise (rate, 0.5f));
     rig.render (noise (1000, 0.5f, 2), noise (1000, 0.5f, 3));
     EXPECT_THAT (savedSide (stateOf (rig.plugin())), testing::IsEmpty());
@@ -168,6 +169,7 @@ TEST (Granulator, ALoadedLoopReachesAPlayingVoiceAtAnyRateAndOutlastsSilence)
 TEST (Granulator, WhatItHeldBeforeItBeganAnewIsNeitherPlayedNorSaved)
 {
     TypeRig rig ("@Granulator", saving);
+    rig.setSampleRate (rate);
     rig.render (noise (2 * rate, 0.5f));
     rig.plugin().clearAllVoices();
     rig.render (1000);
@@ -183,6 +185,7 @@ TEST (Granulator, WhatItHeldBeforeItBeganAnewIsNeitherPlayedNorSaved)
 TEST (GranulatorThreads, SavingNeverInterruptsTheSound)
 {
     TypeRig rig ("@Granulator", R"({"saveFrozenBuffer":true,"clearOnTransportStop":true})");
+    rig.setSampleRate (rate);
     auto& granulator = rig.plugin();
     int const freeze = indexOf (granulator, "Freeze");
     rig.set ("Dry/Wet", 0);

@@ -283,7 +283,7 @@ TEST (Routes, GainsGlideAsTheirSettingsSay)
         rig.render (rig.tick, 1);
         rig.find ("G")->setParameter (firstGain, 1);
         rig.render (rig.tick, 1);
-        EXPECT_NEAR (rig.render (100, 1).back(), 1 - std::exp (-2 * piAs<double> * 100 / 480), 1e-4);
+        EXPECT_NEAR (rig.render (100, 1).back(), 1 - std::exp (-2 * piAs<double> * 100 / (0.01 * rig.rate)), 1e-4);
         EXPECT_EQ (rig.settled (1), 1);
     }
 }

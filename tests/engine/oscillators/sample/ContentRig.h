@@ -10,10 +10,13 @@
 /** An oscillator in a layer, with the product's content around it. */
 struct ContentRig : TypeRig
 {
+    static constexpr int rate = 48000; // at which many periods are whole frames
+
     /** `members` are those of the oscillator's saved state. */
     ContentRig (std::string const& id, std::string const& members, Files const& content = {})
         : TypeRig (id, Setup { {}, true, 4, content }), id (id)
     {
+        setSampleRate (rate);
         restore (members);
     }
 
@@ -33,10 +36,11 @@ struct ContentRig : TypeRig
         static double const gain = []
         {
             TypeRig sine ("@4SINE");
+            sine.setSampleRate (rate);
             sine.press (69);
             sine.render (rate / 10);
             sine.render (rate / 2);
-            return sine.amplitudeAt (440);
+            return levelAt (sine.left, 440.0 / rate);
         }();
 
         render (frames);
