@@ -136,6 +136,19 @@ TEST_F (Routing, ATriggerFallsBackAfterATick)
     EXPECT_THAT (host.automated, ElementsAre (Pair (0, 0)));
 }
 
+TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOut)
+{
+    open (R"([{"m":{"t":"Gain","p":5}},{"m":{"t":"Tape","p":12},"fl":1}])");
+
+    plugin->setParameter (1, 1); // a fast forward of the live signal
+    levelAfter (2 * controlPeriod);
+    std::this_thread::sleep_for (std::chrono::milliseconds (110));
+    plugin->idle();
+
+    EXPECT_EQ (plugin->getParameter (1) + member ("Tape").getParameter (12), 0);
+    EXPECT_THAT (host.automated, ElementsAre (Pair (1, 0)));
+}
+
 TEST_F (Routing, TargetsAreFollowedAsTheyGoAndCome)
 {
     open();
