@@ -122,6 +122,39 @@ TEST (SynthEffects, TakeTheirPhaseFromTheHostsPositionAlsoAfterAJump)
     EXPECT_GT (peakOf (difference (levelsFrom (16.4, 7777), onTheBeat)), 0.1f);
 }
 
+// Whatever the song does. Only the bars begin glides of their own.
+TEST (SynthEffects, FollowAKnobInAStraightLineFromTickToTick)
+{
+    constexpr int ticks = 2000;
+    TypeBench bench;
+    auto& effect = bench.add ("@Qz4ParametricEQ");
+    int const output = indexOf (effect, "Output"), length = effect.getControlRate();
+    auto const bar = [&bench] { return (int) std::floor (bench.time.ppqPos / 4); };
+
+    bench.time.ppqPos = 37.37;
+    bench.time.barStartPos = 36;
+    bench.startTransport();
+    bench.render (constant (0.5f, 100 * length));
+    int const firstBar = bar();
+    int bends = 0;
+
+    for (int tick = 0; tick < ticks; ++tick)
+    {
+        bench.setTempo (131 + 0.01 * std::max (tick - ticks / 2, 0));
+        effect.setParameter (output, tick % 2 == 0 ? 0.2f : 0.8f);
+        auto const line = bench.render (constant (0.5f, length));
+
+        for (int i : { length / 4, length / 2, 3 * length / 4 })
+            if (std::abs (line[i] - Vto::mix (line.front(), line.back(), (float) i / (float) (length - 1))) > 1e-4f)
+            {
+                ++bends;
+                break;
+            }
+    }
+
+    EXPECT_LE (bends, bar() - firstBar);
+}
+
 // In synced cycles that do not fit into the bar, and so start anew with each.
 TEST (SynthEffects, SoundTheSameAtEveryBufferSize)
 {
