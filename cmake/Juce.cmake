@@ -81,15 +81,32 @@ spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
         }
     }")
 
-# The copy of a module's main file takes the mended file beside it, and the others from the module's folder.
-set(main_file juce_gui_basics/juce_gui_basics.cpp)
-configure_file(${JUCE_MODULES_DIR}/${main_file} mended/${main_file} COPYONLY)
-get_target_property(sources juce_once SOURCES)
-list(TRANSFORM sources REPLACE "^${JUCE_MODULES_DIR}/${main_file}$" "${CMAKE_BINARY_DIR}/mended/${main_file}")
-set_target_properties(juce_once PROPERTIES SOURCES "${sources}")
-target_include_directories(juce_once PRIVATE ${JUCE_MODULES_DIR}/juce_gui_basics)
+# One place of the parent window serves all editors, so the wheel over one would turn what lies there in another.
+spindra_mend_juce_file(juce_gui_basics/native/juce_linux_Windowing.cpp
+    "auto physicalBounds = XWindowSystem::getInstance()->getWindowBounds (windowH, parentWindow);"
+    "auto physicalBounds = XWindowSystem::getInstance()->getWindowBounds (windowH, parentWindow);
+        parentScreenPosition = XWindowSystem::getInstance()->getPhysicalParentScreenPosition();"
+    "physicalParentPosition = XWindowSystem::getInstance()->getPhysicalParentScreenPosition();"
+    "physicalParentPosition = parentScreenPosition;"
+    "::Window windowH = {}, parentWindow = {};" "::Window windowH = {}, parentWindow = {};
+    Point<int> parentScreenPosition;")
 
-# The target gets JUCE 7.0.5's VST3 wrapper without four of its faults.
+# A child process that was read from closes its pipe twice. Meanwhile another thread of the host may have opened a file,
+# which would be closed instead.
+spindra_mend_juce_file(juce_core/native/juce_posix_SharedCode.h
+    "if (pipeHandle != 0)" "else if (pipeHandle != 0)")
+
+# The copy of a module's main file takes the mended files beside it, and the others from the module's folder.
+get_target_property(sources juce_once SOURCES)
+foreach(module juce_core juce_gui_basics)
+    set(main_file ${module}/${module}.cpp)
+    configure_file(${JUCE_MODULES_DIR}/${main_file} mended/${main_file} COPYONLY)
+    list(TRANSFORM sources REPLACE "^${JUCE_MODULES_DIR}/${main_file}$" "${CMAKE_BINARY_DIR}/mended/${main_file}")
+    target_include_directories(juce_once PRIVATE ${JUCE_MODULES_DIR}/${module})
+endforeach()
+set_target_properties(juce_once PROPERTIES SOURCES "${sources}")
+
+# The target gets JUCE 7.0.5's VST3 wrapper without six of its faults.
 function(spindra_mend_vst3_wrapper target)
     # It copies a vector in every block, an allocation on the audio thread. And it is silent when it gets more channels
     # than it asked for, as on Ardour's mono tracks.
@@ -100,25 +117,45 @@ function(spindra_mend_vst3_wrapper target)
                 for (int spare = (int) mapping.size(); spare < bus.numChannels; ++spare)
                     FloatVectorOperations::clear (getAudioBusPointer (detail::Tag<FloatType>{}, bus)[spare], data.numSamples);")
 
-    # It hands on automation under a lock that the message thread keeps while the host takes an edit, so a block could
-    # wait for that. The processor tells its own listeners without one.
+    # It takes only the last point of a block's automation, and that at the block's beginning. And it hands it on under a
+    # lock that the message thread keeps while the host takes an edit, so a block could wait for that. The processor
+    # takes each point at its frame, and tells its own listeners without a lock.
     #
     # It restarts the component from inside setComponentState, where Ardour then waits for a lock that it holds itself.
     # Here the restart goes with the display update that follows a loaded state a little later.
+    #
+    # And all editors stand still when one of them closes, since it takes the host's event loop away from the others.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
         "handler->restartComponent (Vst::kParamValuesChanged);" "laterFlags = Vst::kParamValuesChanged;"
         "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);"
+        "hostRunLoops.erase (runLoop);"
+        "const auto one = hostRunLoops.find (runLoop); if (one != hostRunLoops.end()) hostRunLoops.erase (one);"
+        "static thread_local bool inParameterChangedCallback = false;"
+        "static thread_local bool inParameterChangedCallback = false;
+
+} // namespace juce
+void AutomateParameter (juce::AudioProcessor&, int index, float value, int frame, bool isLastInBlock);
+namespace juce
+{"
+        "processParameterChanges (*data.inputParameterChanges);"
+        "processParameterChanges (*data.inputParameterChanges, data.numSamples);"
+        "void processParameterChanges (Vst::IParameterChanges& paramChanges)"
+        "void processParameterChanges (Vst::IParameterChanges& paramChanges, int numSamples)"
+        "if (const auto change = getPointFromQueue (paramQueue, numPoints - 1))"
+        "for (Steinberg::int32 point = 0; point < numPoints; ++point)
+                if (const auto change = getPointFromQueue (paramQueue, point))"
         "setValueAndNotifyIfChanged (*param, (float) change->value);"
         "{
                             const auto index = param->getParameterIndex();
                             const auto value = (float) change->value;
+                            const auto frame = jlimit (0, numSamples, (int) change->offsetSamples);
 
                             if (index < 0)
                                 param->setValue (value);
-                            else if (param->getValue() != value)
-                                pluginInstance->setParameter (index, value);
+                            if (index >= 0 || param == comPluginInstance->getBypassParameter())
+                                AutomateParameter (*pluginInstance, index, value, frame, point + 1 == numPoints);
                         }")
     set_target_properties(juce_audio_plugin_client_VST3 PROPERTIES
         INTERFACE_SOURCES ${CMAKE_BINARY_DIR}/mended/${wrapper})

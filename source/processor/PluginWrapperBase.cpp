@@ -64,13 +64,15 @@ void PluginWrapperBase<T>::processBlockBypassed (juce::AudioBuffer<float>& audio
 }
 
 template <class T>
-void PluginWrapperBase<T>::setParameter (int index, float value)
+void PluginWrapperBase<T>::AutomateParameter (int index, float value, int frame, bool isLastInBlock)
 {
-    if (auto* parameter = this->getParameters()[index])
-    {
-        parameter->setValue (value);
+    if (index < 0)
+        return this->SwitchBypass (frame, value >= 0.5f);
+
+    auto* parameter = static_cast<EngineParameter*> (this->getParameters()[index]);
+
+    if (parameter != nullptr && parameter->Automate (value, frame, isLastInBlock))
         wrapper.ReportParameterChange (index, value);
-    }
 }
 
 template <class T>
@@ -98,4 +100,9 @@ juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 
     const ConstructorTaskList tasks;
     return new PluginWrapperBase<VortoPlugin> (GetProductDescription());
+}
+
+void AutomateParameter (juce::AudioProcessor& plugin, int index, float value, int frame, bool isLastInBlock)
+{
+    static_cast<PluginWrapperBase<VortoPlugin>&> (plugin).AutomateParameter (index, value, frame, isLastInBlock);
 }

@@ -33,9 +33,10 @@ public:
     using T::processBlock;
     using T::processBlockBypassed;
 
-    // The host's automation, ahead of a block. The framework would tell its listeners under a lock, which the message
-    // thread keeps while the host takes an edit.
-    void setParameter (int index, float value) override;
+    // The host's automation, ahead of a block: for each parameter all points in order. The framework would tell its
+    // listeners under a lock, which the message thread keeps while the host takes an edit.
+    // The index -1 is the host's bypass.
+    void AutomateParameter (int index, float value, int frame, bool isLastInBlock);
 
     bool hasEditor() const override { return true; }
     juce::AudioProcessorEditor* createEditor() override;
@@ -64,3 +65,6 @@ private:
 extern template class PluginWrapperBase<VortoPlugin>;
 
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
+
+// For the framework's wrapper, of what `createPluginFilter` has made.
+void AutomateParameter (juce::AudioProcessor&, int index, float value, int frame, bool isLastInBlock);

@@ -62,6 +62,13 @@ void EngineParameter::setValue (float value)
     engine.setParameter (index, value);
 }
 
+bool EngineParameter::Automate (float value, int frame, bool isLastInBlock)
+{
+    value = LimitParameterValue (value);
+    engine.automate (index, value, frame);
+    return isLastInBlock && announcedValue.exchange (value) != value;
+}
+
 juce::String EngineParameter::getName (int maximumLength) const
 {
     const std::lock_guard lock (nameMutex);

@@ -27,6 +27,10 @@ public:
     void AnnounceFromEngine (float value) { waitingValue = LimitParameterValue (value); }
     void AnnounceWaiting();
 
+    // Rendering thread, ahead of a block: from that frame of it on. True when the listeners have not heard the value that
+    // is left at the end of the block.
+    bool Automate (float value, int frame, bool isLastInBlock);
+
     // Hosts store automation under it, so the engine's parameters must keep their order for good.
     juce::String getParameterID() const override { return juce::String (index); }
 

@@ -5,6 +5,7 @@ namespace
 constexpr int eventsPerList = 1024;
 constexpr int mostOutgoingEvents = 4096;
 constexpr int longestShortMessage = 3;
+constexpr size_t mostBypassSwitches = 64;
 constexpr double fadeSeconds = 0.01;
 constexpr size_t bytesPerOutgoingEvent = sizeof (juce::int32) + sizeof (juce::uint16) + longestShortMessage;
 } // namespace
@@ -16,16 +17,26 @@ void EngineRenderer::Prepare (double sampleRate, int maximumFrames)
 
     fadeStep = static_cast<float> (1.0 / (fadeSeconds * sampleRate));
     isFirstBlock = true;
+    bypassSwitches.reserve (mostBypassSwitches);
     outgoing.ensureSize (mostOutgoingEvents * bytesPerOutgoingEvent);
+}
+
+void EngineRenderer::SwitchBypass (int frame, bool on)
+{
+    const auto before = bypassSwitches.empty() ? isBypassed : bypassSwitches.back().on;
+
+    if (on != before && bypassSwitches.size() < mostBypassSwitches)
+        bypassSwitches.push_back ({ frame, on });
 }
 
 void EngineRenderer::Render (Vto::PluginInterface& engine, juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi,
                              bool monoInput, bool bypassed)
 {
-    isBypassed = bypassed;
+    if (bypassSwitches.empty())
+        isBypassed = bypassed;
 
     if (std::exchange (isFirstBlock, false))
-        engineShare = bypassed ? 0.0f : 1.0f;
+        engineShare = isBypassed ? 0.0f : 1.0f;
 
     const auto longestPiece = static_cast<int> (spareChannel.size());
     blockLength = audio.getNumSamples();
@@ -56,6 +67,9 @@ void EngineRenderer::Render (Vto::PluginInterface& engine, juce::AudioBuffer<flo
         midi.clear();
 
     midi.addEvents (outgoing, 0, -1, 0);
+    isBypassed = bypassed;
+    bypassSwitches.clear();
+    nextSwitch = 0;
 }
 
 void EngineRenderer::RenderPiece (Vto::PluginInterface& engine, juce::AudioBuffer<float>& audio, int end,
@@ -69,19 +83,24 @@ void EngineRenderer::RenderPiece (Vto::PluginInterface& engine, juce::AudioBuffe
     if (monoInput || ! hasRight)
         std::copy_n (channels[0], frames, channels[1]);
 
-    const auto passesInput = isBypassed || engineShare < 1.0f;
+    const auto switches = nextSwitch < bypassSwitches.size();
+    const auto passesInput = isBypassed || engineShare < 1.0f || switches;
     float* apart[] = { unheard[0].data(), unheard[1].data() };
 
     engine.process (channels, passesInput ? apart : channels, frames);
-    pieceStart = end;
 
-    for (int i = 0; passesInput && i < frames && (! isBypassed || engineShare > 0.0f); ++i)
+    for (int i = 0; passesInput && i < frames && (! isBypassed || engineShare > 0.0f || switches); ++i)
     {
+        for (; nextSwitch < bypassSwitches.size() && bypassSwitches[nextSwitch].frame <= pieceStart + i; ++nextSwitch)
+            isBypassed = bypassSwitches[nextSwitch].on;
+
         engineShare = juce::jlimit (0.0f, 1.0f, engineShare + (isBypassed ? -fadeStep : fadeStep));
 
         for (int channel = 0; channel < 2; ++channel)
             channels[channel][i] += engineShare * (apart[channel][i] - channels[channel][i]);
     }
+
+    pieceStart = end;
 }
 
 void EngineRenderer::AddOutgoingEvent (const uint8_t* bytes, int offsetInPiece)

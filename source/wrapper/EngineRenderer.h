@@ -11,6 +11,9 @@ class EngineRenderer
 public:
     void Prepare (double sampleRate, int maximumFrames);
 
+    // Ahead of a block: the host's bypass changes at that frame of it, not already with the block.
+    void SwitchBypass (int frame, bool on);
+
     // In place. The MIDI events are replaced by those that the engine sends. During a bypass the input passes, but the
     // engine plays on unheard: keys, pedals and the tape are afterwards where they would be without it.
     void Render (Vto::PluginInterface&, juce::AudioBuffer<float>&, juce::MidiBuffer&, bool monoInput, bool bypassed);
@@ -26,6 +29,14 @@ private:
     int outgoingCount = 0;
     int pieceStart = 0, blockLength = 0;
 
+    struct BypassSwitch
+    {
+        int frame;
+        bool on;
+    };
+
+    std::vector<BypassSwitch> bypassSwitches;
+    size_t nextSwitch = 0;
     bool isBypassed = false, isFirstBlock = true;
     float engineShare = 1, fadeStep = 1;
 };

@@ -39,6 +39,7 @@ public:
     {
         Process (audio, midi, true);
     }
+    void SwitchBypass (int frame, bool on) { renderer.SwitchBypass (frame, on); }
     using AudioPluginInstanceWithPresets::processBlock;
     using AudioPluginInstanceWithPresets::processBlockBypassed;
     double getTailLengthSeconds() const override { return tailSeconds; }

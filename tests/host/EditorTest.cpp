@@ -43,6 +43,12 @@ public:
     void ClickInToolbar (Place place) const { ClickOnScreen (editor->getScreenPosition() + place); }
     void Click (Place onPage) const { ClickOnScreen (ToScreen ({ onPage, onPage }).getPosition()); }
 
+    void TurnWheel (Place onPage) const
+    {
+        PointTo (ToScreen ({ onPage, onPage }).getPosition());
+        PressButton (Button4);
+    }
+
     void Type (KeySym key) const
     {
         for (const auto down : { true, false })
@@ -92,9 +98,16 @@ private:
 
     void ClickOnScreen (Place place) const
     {
-        XTestFakeMotionEvent (display.get(), -1, place.x, place.y, 0);
+        PointTo (place);
+        PressButton (Button1);
+    }
+
+    void PointTo (Place onScreen) const { XTestFakeMotionEvent (display.get(), -1, onScreen.x, onScreen.y, 0); }
+
+    void PressButton (unsigned button) const
+    {
         for (const auto down : { true, false })
-            XTestFakeButtonEvent (display.get(), Button1, down, 0);
+            XTestFakeButtonEvent (display.get(), button, down, 0);
         XSync (display.get(), false);
     }
 
@@ -169,6 +182,31 @@ TEST (Editor, AutomationMovesTheControlsOfItsOwnInstance)
     EXPECT_TRUE (RunMessagesUntil ([&] { return sound.peak == 0; }));
     EXPECT_TRUE (otherWindow.ShowsRunning());
     EXPECT_GT (otherSound.peak, 0.49f);
+}
+
+TEST (Editor, TwoAreOpenAndEachHasItsOwnWheelUntilOneCloses)
+{
+    Track track, other;
+    auto& stopTime = track.player["Stop Time"];
+    auto& otherStopTime = other.player["Stop Time"];
+    const HostWindow window (*track.plugin);
+    const auto turns = [] (const HostWindow& over, juce::AudioProcessorParameter& knob)
+    {
+        const auto before = knob.getValue();
+        over.TurnWheel (stopTimeDial.getCentre());
+        return RunMessagesUntil ([&] { return knob.getValue() != before; });
+    };
+    EXPECT_TRUE (turns (window, stopTime));
+
+    {
+        const HostWindow otherWindow (*other.plugin, { 1100, 40 }); // places itself while the pointer is over the first
+        const auto untouched = otherStopTime.getValue();
+        EXPECT_TRUE (turns (window, stopTime));
+        EXPECT_EQ (otherStopTime.getValue(), untouched);
+        EXPECT_TRUE (turns (otherWindow, otherStopTime));
+    }
+
+    EXPECT_TRUE (window.Changes (stopTimeDial, [&] { EXPECT_TRUE (turns (window, stopTime)); }));
 }
 
 TEST (Editor, APresetFromTheToolbarIsSeenAndHeard)

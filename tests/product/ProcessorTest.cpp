@@ -143,7 +143,7 @@ TEST_F (ProductThreads, AProjectIsSavedAndLoadedWhileTheMessageThreadWaitsForIt)
                 {
                     auto sound = MakeSine (2, 48000, 0.01);
                     for (int index = 0; index < processor->getParameters().size(); ++index)
-                        processor->setParameter (index, float (block % 100) / 100);
+                        processor->AutomateParameter (index, float (block % 100) / 100, 0, true);
                     player.Play (sound, 0, 480);
                 }
 

@@ -375,7 +375,7 @@ TEST_F (PluginThreads, ABlockNeitherAllocatesNorLocks)
     RunAsHost ({ [&]
                  {
                      const RealtimeProbe probe;
-                     plugin->setParameter (1, 0.25f);
+                     plugin->AutomateParameter (1, 0.25f, 0, true);
                      engine.host.parameterAutomated (2, 0.75f);
                      plugin->processBlock (audio, midi);
                      plugin->processBlockBypassed (audio, midi);

@@ -156,6 +156,18 @@ TEST (WebAddress, IsMadeSafeForAShell)
         EXPECT_EQ (CleanWebAddress (juce::String::fromUTF8 (address)).toStdString(), expected);
 }
 
+// The first editor asks one for the desktop's settings. Another thread's new file may have got the pipe's number.
+TEST (ChildProcess, ClosesItsPipeOnce)
+{
+    {
+        juce::ChildProcess program;
+        ASSERT_TRUE (program.start ("true"));
+        program.readAllProcessOutput();
+        errno = 0;
+    }
+    EXPECT_EQ (errno, 0);
+}
+
 TEST_F (Services, ContentAndPagesAreFoundInTheirOrder)
 {
     const auto product = GetProductDescription();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 namespace Vto
 {
 /** The engine's parameters as the host sees them: all that the instrument needs of the shell above it. */
@@ -13,6 +15,9 @@ public:
     virtual void setValue (int index, float value) = 0;
     virtual float getDefaultValue (int index) = 0;
     virtual void clearPendingActions() = 0;
+
+    /** Before each tick, with the frames since the start of the host's block: what was due by then. */
+    virtual void deliverAutomation (int64_t) {}
 
     /** Delivers late values, carries out follow-up actions and notes fired triggers. */
     virtual void controlTick() = 0;

@@ -263,6 +263,7 @@ void Instrument::letGoOfNotes()
 void Instrument::resume()
 {
     RenderHold const hold (this);
+    restartControlTicks();
     forEachPlugin ([] (VtoPlugin& member) { member.resume(); });
 }
 

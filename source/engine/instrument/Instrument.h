@@ -176,6 +176,7 @@ private:
     // InstrumentProcessing.cpp
     void renderBlock (VstEvents const* midi, float** in, float** out, int frames);
     void keepMissed (VstEvents const* midi);
+    void restartControlTicks();
     void takeParameterChanges();
     void tickLayers (bool everyLayer);
     LayerRole roleOf (Layer& layer) const;

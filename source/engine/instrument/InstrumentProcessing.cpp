@@ -171,6 +171,9 @@ Instrument::LayerRole Instrument::roleOf (Layer& layer) const
 
 void Instrument::processControlTick()
 {
+    if (parameters != nullptr)
+        parameters->deliverAutomation (frame - hostFrame);
+
     output.controlTick();
     takeParameterChanges();
 
@@ -184,6 +187,13 @@ void Instrument::processControlTick()
 
     if (parameters != nullptr)
         parameters->controlTick();
+}
+
+// Automation acts at ticks, so these lie alike in every rendering of a song.
+void Instrument::restartControlTicks()
+{
+    controlCountdown = controlPeriod;
+    forceLayerTicks = true;
 }
 
 void Instrument::takeParameterChanges()
@@ -228,6 +238,8 @@ void Instrument::tickLayers (bool everyLayer)
 
 void Instrument::transportStarted()
 {
+    restartControlTicks();
+
     if (RenderGate::Block const block (gate); block)
         forEachPlugin (
             [] (VtoPlugin& member)

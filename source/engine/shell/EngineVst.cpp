@@ -126,6 +126,8 @@ void EngineVst::processReplacing (float** in, float** out, int32_t frames)
     {
         // The rest of the block is silent; an exception would take the host down.
     }
+
+    router.endBlock (frames * oversampling);
 }
 
 bool EngineVst::beginEdit (int32_t index)

@@ -12,6 +12,7 @@ namespace Vto
 namespace
 {
 constexpr float presentValue = -1;
+constexpr size_t mostAutomationPoints = 4096;
 
 float withinRange (float value) { return value > 0 ? std::min (value, 1.0f) : 0.0f; }
 
@@ -75,6 +76,8 @@ void ParameterRouter::whileTargetsStay (F call)
 ParameterRouter::ParameterRouter (ParametersDefinition const& definition, PluginEvents& hub)
     : definition (definition), hub (hub), states ((size_t) definition.getNumParameters())
 {
+    automation.reserve (mostAutomationPoints);
+
     for (int index = 0; index < getNumParameters(); ++index)
         stateOf (index).targets = std::vector<std::atomic<Target*>> (definition[index].mappings.size());
 
@@ -158,6 +161,44 @@ void ParameterRouter::setValue (int index, float value)
             else
                 tickHasWork = true;
         });
+}
+
+void ParameterRouter::automate (int index, float value, int frame)
+{
+    if (! contains (index))
+        return;
+
+    // Where there is no room for all points of a parameter, its last one counts.
+    if (automation.size() == mostAutomationPoints && automation.back().index == index)
+        automation.pop_back();
+
+    if (frame > 0 && automation.size() < mostAutomationPoints)
+        automation.push_back ({ index, value, frame });
+    else if (value != getValue (index)) // hosts repeat themselves with every block
+        setValue (index, value);
+}
+
+void ParameterRouter::deliverAutomation (int64_t framesRendered)
+{
+    size_t numWaiting = 0;
+
+    for (auto const& point : automation)
+    {
+        if (point.frame >= framesRendered)
+            automation[numWaiting++] = point;
+        else if (point.value != getValue (point.index))
+            setValue (point.index, point.value);
+    }
+
+    automation.resize (numWaiting);
+}
+
+void ParameterRouter::endBlock (int frames)
+{
+    deliverAutomation (frames + 1);
+
+    for (auto& point : automation)
+        point.frame -= frames;
 }
 
 void ParameterRouter::route (Path const& path, float value)

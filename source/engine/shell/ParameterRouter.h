@@ -22,6 +22,11 @@ public:
     void clearPendingActions() override;
     void controlTick() override;
 
+    // The host's automation. A point acts at the first control tick behind its frame, wherever blocks begin and end.
+    void automate (int index, float value, int frame); // of what is rendered next; in order for each parameter
+    void deliverAutomation (int64_t framesRendered) override;
+    void endBlock (int frames);
+
     void refreshValues(); // finds the targets anew and reads the values back from them
     void deliverLateValues();
     std::string getText (int index, float value); // -1: the present value
@@ -46,6 +51,13 @@ private:
         std::atomic<PendingAction> pending { PendingAction() };
         std::atomic<bool> late { false }, fired { false }, toReset { false };
         std::vector<std::atomic<Target*>> targets; // one for each mapping
+    };
+
+    struct AutomationPoint
+    {
+        int index = 0;
+        float value = 0;
+        int64_t frame = 0;
     };
 
     /** The parameters on the way to this one. Macros and re-applied lists may lead in a circle. */
@@ -88,6 +100,7 @@ private:
     PluginEvents& hub;
     Instrument* instrument = nullptr;
     std::vector<State> states;
+    std::vector<AutomationPoint> automation;
     std::atomic<bool> tickHasWork { false };
 };
 } // namespace Vto

@@ -29,8 +29,8 @@ public:
 };
 
 // The engine, as the wrapper sees it. Each operation tolerates an engine without content and an index outside.
-// `addMidiEvent`, `process` and `setOffline` belong to the rendering thread, `setParameter` and `getParameter` to any,
-// the rest to the UI thread.
+// `addMidiEvent`, `automate`, `process` and `setOffline` belong to the rendering thread, `setParameter` and
+// `getParameter` to any, the rest to the UI thread.
 class PluginInterface
 {
 public:
@@ -40,6 +40,7 @@ public:
 
     virtual void prepare (double sampleRate, int maximumBlockSize) = 0;
     virtual bool addMidiEvent (uint8_t const* bytes, int length, int sampleOffset) = 0; // false: the list is full now
+    virtual void automate (int index, float value, int sampleOffset) = 0;               // in order for each parameter
     virtual void process (float** in, float** out, int frames) = 0;
     virtual void setOffline (bool) {} // true while the host renders faster or slower than it plays
     virtual void idle() = 0;

@@ -71,6 +71,12 @@ bool WrappedPlugin::addMidiEvent (uint8_t const* bytes, int length, int sampleOf
     return (size_t) midi.numEvents < midiRecords.size();
 }
 
+void WrappedPlugin::automate (int index, float value, int sampleOffset)
+{
+    if (engine.instrument != nullptr)
+        engine.router.automate (index, value, sampleOffset * engine.oversampling);
+}
+
 void WrappedPlugin::process (float** in, float** out, int frames)
 {
     if (engine.instrument != nullptr)

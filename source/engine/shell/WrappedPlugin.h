@@ -17,6 +17,7 @@ public:
 
     void prepare (double sampleRate, int maximumBlockSize) override;
     bool addMidiEvent (uint8_t const* bytes, int length, int sampleOffset) override;
+    void automate (int index, float value, int sampleOffset) override;
     void process (float** in, float** out, int frames) override;
     void setOffline (bool isOffline) override;
     void idle() override;
