@@ -257,8 +257,26 @@ bool Instrument::readPatch (picojson::value const& in)
         events->tuningChanged.fire (this);
 
     // Only global voices play by now, and only now are they linked.
-    forEachRegisteredPlugin ([] (VtoPlugin& plugin)
-                             { plugin.forEachActiveVoice ([] (VtoPlugin::VtoVoice& voice) { voice.finishStart(); }); });
+    std::vector<VtoModulator::ModulatorVoice*> modulatorVoices;
+    std::vector<VtoPlugin::VtoVoice*> otherVoices;
+
+    forEachRegisteredPlugin (
+        [&] (VtoPlugin& plugin)
+        {
+            plugin.forEachActiveVoice (
+                [&] (VtoPlugin::VtoVoice& voice)
+                {
+                    if (auto* modulatorVoice = dynamic_cast<VtoModulator::ModulatorVoice*> (&voice))
+                        modulatorVoices.push_back (modulatorVoice);
+                    else
+                        otherVoices.push_back (&voice);
+                });
+        });
+
+    MacroVoice::finishStarts (modulatorVoices);
+
+    for (auto* voice : otherVoices)
+        voice->finishStart();
 
     finishPatch();
     midiPlayers.repeatPedals (*this);

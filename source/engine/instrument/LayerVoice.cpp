@@ -41,6 +41,7 @@ void LayerVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
         pitchVoice = static_cast<VtoVoice*> (layer.pitchControls->startVoice (key, (int8_t) velocity, channel, this));
 
     MacroVoice::noteOn (channel, key, velocity);
+    finishStart();
 
     envelope = nullptr;
 

@@ -49,6 +49,7 @@ void MacroVoice::prepare()
     oscillatorVoices.reserve (sizeOf (oscillators));
     effectVoices.reserve (sizeOf (effects));
     modulatorVoices.reserve (sizeOf (modulators) + sizeOf (instrumentModulators));
+    startingModulators.reserve (modulatorVoices.capacity());
 }
 
 Layer* MacroVoice::getLayer() { return dynamic_cast<Layer*> (getPlugin()->layer); }
@@ -76,8 +77,6 @@ void MacroVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
 
     connectGlobalModulators (modulators);
     connectGlobalModulators (instrumentModulators);
-
-    finishStart();
 }
 
 template <class Kind, class Voice>
@@ -235,11 +234,48 @@ void MacroVoice::resetFade()
     VtoVoice::resetFade();
 }
 
-// One after the other: what a modulator gives may hang on those before it.
 void MacroVoice::finishStart()
 {
+    startingModulators = modulatorVoices;
+    finishStarts (startingModulators);
     VtoVoice::finishStart();
-    forEachChild ([] (VtoVoice& child) { child.finishStart(); });
+
+    for (auto* child : oscillatorVoices)
+        child->finishStart();
+
+    for (auto* child : effectVoices)
+        child->finishStart();
+
+    if (pitchVoice != nullptr)
+        pitchVoice->finishStart();
+}
+
+void MacroVoice::finishStarts (std::vector<VtoModulator::ModulatorVoice*>& starting)
+{
+    auto const isStarting = [&] (Ostrak::ModulationSource* source)
+    { return std::find (starting.begin(), starting.end(), source) != starting.end(); };
+
+    auto const isMoved = [&] (VtoModulator::ModulatorVoice* voice)
+    {
+        auto* link = voice->firstIncoming;
+
+        while (link != nullptr && ! isStarting (link->source))
+            link = link->nextOfTarget;
+
+        return link != nullptr;
+    };
+
+    while (! starting.empty())
+    {
+        auto next = std::find_if_not (starting.begin(), starting.end(), isMoved);
+
+        if (next == starting.end()) // they move each other in a circle
+            next = starting.begin();
+
+        auto* const voice = *next;
+        starting.erase (next);
+        voice->finishStart();
+    }
 }
 
 void MacroVoice::clearState()

@@ -51,6 +51,9 @@ public:
     void renderBypassed (float** in, int offset, int frames) override;
     VtoVoice* findVoiceOfPlugin (uint64_t serial) override;
 
+    /** Ends the starts of modulators: each after those that move it, wherever they stand. Empties the list. */
+    static void finishStarts (std::vector<VtoModulator::ModulatorVoice*>& starting);
+
 protected:
     template <class F>
     void forEachChild (F call)
@@ -81,6 +84,7 @@ private:
     bool isOfSameNote (Ostrak::IVoice const& voice) const;
     void connectLinks (VtoModulator::ModulatorVoice& source);
 
+    std::vector<VtoModulator::ModulatorVoice*> startingModulators;
     Rack<VtoOsc>* oscillators;
     Rack<VtoEffect>* effects;
     Rack<VtoModulator>* modulators;

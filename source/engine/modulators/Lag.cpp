@@ -54,9 +54,9 @@ public:
     {
         using VoiceOf::VoiceOf;
 
-        void start() override
+        void finishStart() override
         {
-            VoiceOf::start();
+            VoiceOf::finishStart();
             ramp.start (paramValue (amount), 0);
         }
 
@@ -102,9 +102,9 @@ public:
     {
         using VoiceOf::VoiceOf;
 
-        void start() override
+        void finishStart() override
         {
-            VoiceOf::start();
+            VoiceOf::finishStart();
             glide.snap (output = paramValue (amount));
         }
 

@@ -235,6 +235,7 @@ void VtoOsc::OscVoice::finishStart()
 {
     VtoVoice::finishStart();
     outputGains().start (gains.target, 0);
+    silentTicks = osc.oscSettings.skipRenderingIfZeroLevel && values[level] == 0 ? 2 : 0; // there is nothing to fade
 }
 
 // Back from a bypass it has the level of now, not the one that it had then.
@@ -268,6 +269,11 @@ void VtoOsc::OscVoice::handleParameterChange (int index, float)
     else if (index == pitchShift)
     {
         updateShiftRatio();
+    }
+    else if (index == level)
+    {
+        constexpr float longestFade = 0.1f; // of all models, in seconds; what it cut would be heard when they come back
+        silentTicks = -osc.ticksIn (longestFade);
     }
     else if (index == portamento && glide.remaining > 0 && glide.remaining == glideTicks)
     {

@@ -149,6 +149,28 @@ TEST_P (EveryOscillator, LevelAndPanMoveOverAWholeTickHoweverTheBlocksAreCut)
         }
 }
 
+TEST_P (EveryOscillator, ComesBackAtThePresentLevel)
+{
+    constexpr float soft = 0.05f;
+
+    dynamic_cast<Vto::VtoOsc&> (rig.plugin()).oscSettings.skipRenderingIfZeroLevel = true;
+    rig.set ("Level", soft);
+    float const softest = peakOf (rig.play (45, 4000));
+
+    for (auto const& [knob, resting, heard] : { std::tuple ("Bypass", 0.0f, 1.0f), { "Level", 0.0f, soft } })
+    {
+        rig.set ("Level", 1);
+        rig.play (45, 4000);
+        rig.set (knob, resting);
+        rig.hear (4000);
+        EXPECT_EQ (peakOf (rig.hear (1000)), 0) << knob;
+
+        rig.set ("Level", soft);
+        rig.set (knob, heard);
+        EXPECT_LE (peakOf (rig.hear (1000)), 1.5f * softest) << knob;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P (, EveryOscillator, testing::ValuesIn (models),
                           [] (auto const& row) { return row.param.id.substr (1) + std::to_string (row.index); });
 

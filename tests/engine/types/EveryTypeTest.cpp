@@ -5,6 +5,8 @@
 #include "synthfx/dsp/Generators.h"
 #include "tools/support/TypeRig.h"
 
+#include <regex>
+
 using namespace Vto;
 
 namespace
@@ -19,6 +21,31 @@ std::map<std::string, char const*> const notSavedAsLoaded {
     { "lFreeDrawStepper", "a load switches recording off" },
 };
 // clang-format on
+
+/** Knobs whose modulation does not set how a note begins. */
+std::map<std::string, std::string> const startsByItself {
+    { "@TapeStop", "Active|Rewind|Fast Forward" }, // on the plug-in they are for the whole tape, not for a note
+    { "nMerger", "Value." },                       // the last one that moved is heard
+    { "@Crossover2", ".*" },                       // the modulators of notes don't reach a splitter's own knobs
+    { "@Crossover", ".*" },
+    { "@Crossover4", ".*" },
+
+    // These are the plug-in's, whatever the voice has.
+    { "@FM4", "Shape.|Env. (Mode|Sync)" },
+    { "@Saw", "DC Phase Link" },
+    { "@MBEQ", "Band.* Type" },
+    { "@TRF0", "HP" },
+    { "@TRF", "HP" },
+    { "nAdder", "Bipolar" },
+    { "nVel", "Min|Max|Shape" },
+    { "nOffVel", "Min|Max|Shape" },
+    { "nCC", "Min|Max|Shape" },
+    { "nBend", "Min|Max|Shape" },
+    { "nAft", "Min|Max|Shape" },
+    { "nPAft", "Min|Max|Shape" },
+    { "nPos", "Min|Max|Shape" },
+    { "nShap", "Min|Max|Shape" },
+};
 
 class EveryType : public testing::TestWithParam<std::string>
 {
@@ -351,6 +378,69 @@ TEST_P (EveryType, ComesBackFromABypassWithoutItsOldSound)
     rig.render (silence (4800));
     rig.plugin().setParameter (VtoPlugin::bypass, 1);
     EXPECT_LE (silenceAfter (rig), 1.5f * silenceAfter (fresh) + 1e-4f);
+}
+
+TEST_P (EveryType, BeginsANoteWhereItsModulationStands)
+{
+    auto const rack = TypeRig::rackOf (id);
+    auto const exception = startsByItself.find (id);
+    std::regex const excepted ("Random Phase" + (exception != startsByItself.end() ? "|" + exception->second : ""));
+
+    if (! typeInfo (id).has (TypeFlag::perVoice) || (rack != "fxs" && rack != "mods" && rack != "oscs"))
+        return;
+
+    // Each knob in turn follows the velocity in one rig, and stands there in the other.
+    TypeRig::Setup const perVoice { {}, true, 2 };
+    TypeRig modulated (id, perVoice), set (id, perVoice);
+    auto& instrument = modulated.instrument;
+    auto& velocity = *instrument.addTo (instrument.modulators, "nVel");
+    velocity.setProcessingLevel (0);
+    velocity.rebuildVoices (true, true);
+
+    auto const beginNote = [] (TypeRig& rig, int index, float value, int noteVelocity)
+    {
+        rig.plugin().setParameter (index, value);
+        rig.render (rig.tick);
+        Ostrak::globalRandomState = 1;
+        rig.send (0x90, 60, noteVelocity);
+        auto const beginning = rig.render (2 * rig.tick);
+        rig.release (60);
+        rig.render (rig.rate / 20);
+        return beginning;
+    };
+
+    for (bool const atDefaults : { true, false })
+    {
+        for (int index = VtoPlugin::contextual; index < set.plugin().getNumParameters(); ++index)
+        {
+            if (std::regex_match (set.plugin().getParameterName (index), excepted))
+                continue;
+
+            Ostrak::ModulationLinkModel link;
+            link.targetUid = "It";
+            link.parameter = index;
+            link.mode = Ostrak::ModulationLink::unipolar;
+            velocity.addModulationLink (link);
+
+            for (int const noteVelocity : { 127, 32 })
+            {
+                auto const expected = beginNote (set, index, (float) noteVelocity / 127, noteVelocity);
+                auto const heard = beginNote (modulated, index, 0, noteVelocity);
+                EXPECT_LE (peakOf (difference (heard, expected)), 1e-3f)
+                    << set.plugin().getParameterName (index) << " by " << noteVelocity
+                    << (atDefaults ? "" : ", others turned");
+            }
+
+            velocity.removeModulationLink (0);
+
+            for (auto* rig : { &modulated, &set })
+                rig->plugin().setParameter (index, atDefaults ? rig->plugin().getParameterDefault (index) : 0.4f);
+        }
+
+        for (auto* rig : { &modulated, &set })
+            for (int index = VtoPlugin::contextual; index < set.plugin().getNumParameters(); ++index)
+                rig->plugin().setParameter (index, 0.4f);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P (, EveryType, testing::ValuesIn (TypeRig::allIds()),

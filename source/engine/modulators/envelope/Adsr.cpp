@@ -113,16 +113,16 @@ public:
 
             followsChanges = true;
             VoiceOf::start();
-            followsChanges = modulator.settings.realtimeTimeChanges;
-
-            chooseSustain();
-            output = firstLevel();
         }
 
         // Only now have the links to its times and levels been applied.
         void finishStart() override
         {
             VoiceOf::finishStart();
+            followsChanges = modulator.settings.realtimeTimeChanges;
+
+            chooseSustain();
+            output = firstLevel();
 
             if (! isGlobal())
                 envelope.trigger();

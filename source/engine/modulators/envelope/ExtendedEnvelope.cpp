@@ -148,6 +148,7 @@ public:
         void finishStart() override
         {
             TempoVoiceOf::finishStart();
+            settingsApplied();
 
             if (modulator.processingLevel == 0)
                 trigger();

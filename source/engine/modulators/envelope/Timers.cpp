@@ -178,9 +178,9 @@ public:
     {
         using VoiceOf::VoiceOf;
 
-        void noteOn (uint8_t noteChannel, uint8_t noteKey, uint8_t noteVelocity) override
+        void finishStart() override
         {
-            VoiceOf::noteOn (noteChannel, noteKey, noteVelocity);
+            VoiceOf::finishStart();
 
             if (modulator.processingLevel == 0)
                 trigger (paramValue (time));

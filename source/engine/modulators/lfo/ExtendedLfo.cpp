@@ -149,9 +149,9 @@ public:
     {
         using ShapedLfoVoice::ShapedLfoVoice;
 
-        void start() override
+        void finishStart() override
         {
-            ShapedLfoVoice::start();
+            ShapedLfoVoice::finishStart();
             restart (true);
         }
 

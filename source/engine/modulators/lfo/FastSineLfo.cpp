@@ -31,9 +31,9 @@ public:
     {
         using LfoVoiceOf::LfoVoiceOf;
 
-        void start() override
+        void finishStart() override
         {
-            LfoVoiceOf::start();
+            LfoVoiceOf::finishStart();
             std::tie (pointer.cosine, pointer.sine) = cosineAndSineAt (paramValue (startPhase));
         }
 

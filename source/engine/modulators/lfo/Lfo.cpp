@@ -59,9 +59,9 @@ public:
     {
         using ShapedLfoVoice::ShapedLfoVoice;
 
-        void start() override
+        void finishStart() override
         {
-            ShapedLfoVoice::start();
+            ShapedLfoVoice::finishStart();
             restart();
         }
 

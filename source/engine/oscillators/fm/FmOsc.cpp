@@ -270,8 +270,16 @@ public:
             noteModes[i] = modeOf (i);
             op.envelope.sustainSegment = noteModes[i] == adsr ? (int) FmOperator::sustain : op.envelope.none;
             op.envelope.loopEnd = noteModes[i] == looped ? (int) FmOperator::numSegments : op.envelope.none;
-            op.envelope.trigger();
         }
+    }
+
+    // Only now have the links to its times and levels been applied.
+    void finishStart() override
+    {
+        MonoVoice::finishStart();
+
+        for (auto& op : stack.operators)
+            op.envelope.trigger();
     }
 
     void noteOff (uint8_t oldChannel, uint8_t oldKey, uint8_t keyVelocity) override
