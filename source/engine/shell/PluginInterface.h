@@ -21,6 +21,7 @@ public:
     virtual bool hasTransportChanged() const { return false; }
     virtual float getTempo() const = 0;
     virtual float getTimeInSamples() const = 0;
+    virtual bool hasPpqPosition() const { return true; } // else that and the bar's start are 0
     virtual float getPpqPosition() const = 0;
     virtual float getPpqPositionOfLastBarStart() const = 0;
     virtual void parameterAutomated (int index, float value) = 0;

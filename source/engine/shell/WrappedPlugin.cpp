@@ -203,7 +203,9 @@ void WrappedPlugin::readHostTime()
     if (float const tempo = host->getTempo(); std::isnormal (tempo) && tempo > 0)
         time.tempo = tempo;
 
-    time.flags = kVstTimeSigValid | kVstBarsValid | kVstTempoValid | kVstPpqPosValid;
+    time.flags = kVstTimeSigValid | kVstTempoValid;
+    if (host->hasPpqPosition())
+        time.flags |= kVstPpqPosValid | kVstBarsValid;
     if (host->isPlaying())
         time.flags |= kVstTransportPlaying;
     if (host->hasTransportChanged())

@@ -103,6 +103,10 @@ TEST_F (Engine, TimeComesFromTheHost)
     host.tempo = 90;
     EXPECT_EQ (engine().getTimeInfo (0)->flags, 0x2e02);
 
+    host.tellsPlace = false;
+    EXPECT_EQ (engine().getTimeInfo (0)->flags, 0x2402);
+    host.tellsPlace = true;
+
     EXPECT_FALSE (member ("Lfo").getHostTime()); // voices get a copy, from the first block on
     levelAfter (1);
     host.tempo = 100;

@@ -17,13 +17,14 @@ struct FakeHost : Vto::HostInterface
     bool hasTransportChanged() const override { return transportChanged; }
     float getTempo() const override { return tempo; }
     float getTimeInSamples() const override { return 0; }
+    bool hasPpqPosition() const override { return tellsPlace; }
     float getPpqPosition() const override { return 0; }
     float getPpqPositionOfLastBarStart() const override { return 0; }
     void parameterAutomated (int index, float value) override { automated.emplace_back (index, value); }
     void midiOut (uint8_t const* data, int) override { keysSent.push_back (data[1]); }
     void updateDisplay() override {}
 
-    bool playing = false, transportChanged = false;
+    bool playing = false, transportChanged = false, tellsPlace = true;
     float tempo = 120;
     std::vector<std::pair<int, float>> automated;
     std::vector<int> keysSent;
