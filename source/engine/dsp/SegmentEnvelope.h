@@ -26,6 +26,7 @@ public:
 
     int sustainSegment = none; // its level is held while the gate is on
     int loopEnd = none;        // one past the last segment that repeats
+    int ticksPerLongTick = 1;  // a new length leaves at least 16 long ones of a running segment, or it would click
 
     bool isGateOn() const { return gate; }
     bool isFinished() const { return state == finished; }
@@ -66,6 +67,9 @@ public:
         startSegment (releaseSegment, 0);
     }
 
+    /** Runs on to its end, but neither holds nor repeats anything. */
+    void closeGate() { gate = false; }
+
     float tick()
     {
         if (state != running)
@@ -85,16 +89,19 @@ public:
         return value;
     }
 
-    /** What has elapsed of a running segment still counts, but its rest is never short enough to click. */
+    /** What has elapsed of a running segment still counts. One that is cut short by this ends then, or a length that
+        moves at every tick would put its end off for ever. */
     void setSegmentLength (int segment, int ticks)
     {
-        constexpr int shortestRest = 16;
-
-        if (state == running && segment == current)
-        {
-            endSegmentIn (std::max (remaining - scaled (lengths[segment]) + scaled (ticks), shortestRest));
-        }
+        int const shortestRest = 16 * ticksPerLongTick;
+        int const rest = remaining - scaled (lengths[segment]) + scaled (ticks);
         lengths[segment] = ticks;
+
+        if (state != running || segment != current || isCutShort)
+            return;
+
+        isCutShort = rest < shortestRest;
+        endSegmentIn (std::max (rest, shortestRest));
     }
 
     void setSegmentLevel (int segment, float level)
@@ -123,6 +130,7 @@ private:
         startValue = value;
         delta = level - value;
         position = firstPosition = 0;
+        isCutShort = false;
     }
 
     // Segments without a length are passed at once, except the first of a loop: an empty loop must not spin.
@@ -155,7 +163,7 @@ private:
         finished
     } state = idle;
 
-    bool gate = false;
+    bool gate = false, isCutShort = false;
     int current = 0, remaining = 0;
     float value = 0, startValue = 0, delta = 0, curve = 0, increment = 0;
     float position = 0, firstPosition = 0; // 0 to 1 within the segment: now, and when its length last changed

@@ -62,18 +62,36 @@ void LayerVoice::noteOff (uint8_t channel, uint8_t key, uint8_t velocity)
 {
     MacroVoice::noteOff (channel, key, velocity);
 
-    // A patch may name any modulator as the main envelope, but most would hold the note for ever.
-    bool const endsByItself =
-        envelope != nullptr && static_cast<VtoModulator*> (envelope->getPlugin())->canBeMainEnvelope();
+    if (! isEndedByEnvelope())
+        endWithoutEnvelope();
+}
 
-    if (! endsByItself && settings.noEnvFadeoutTimeMs > 0)
+// A patch may name any modulator as the main envelope, but most would hold a released note for ever, as would one that
+// has been switched off, frozen or replaced since the note began.
+bool LayerVoice::isEndedByEnvelope() const
+{
+    if (envelope == nullptr || envelope->getPlugin() != layer.mainEnvelope || envelope->isFrozen())
+        return false;
+
+    auto& modulator = static_cast<VtoModulator&> (*envelope->getPlugin());
+    return modulator.canBeMainEnvelope() && ! modulator.bypassed.isComplete();
+}
+
+void LayerVoice::endWithoutEnvelope()
+{
+    if (settings.noEnvFadeoutTimeMs > 0)
         startFadeOut (fadeStepFor (settings.noEnvFadeoutTimeMs));
 }
 
 void LayerVoice::childDetached (Ostrak::IVoice* child)
 {
     if (child == envelope)
+    {
         envelope = nullptr;
+
+        if (isEnding())
+            endWithoutEnvelope();
+    }
 
     if (child == pitchVoice)
         setPitchOffsets ({});
@@ -132,10 +150,15 @@ bool LayerVoice::process (float**, float** out, int offset, int frames)
 
 void LayerVoice::addShaped (float** out, int frames)
 {
-    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut.
+    if (isEnding() && ! isEndedByEnvelope())
+        endWithoutEnvelope();
+
+    // An envelope moves at control ticks, and its gain on the way to the next one, wherever pieces are cut. A note that
+    // lost it as it ended fades from where it was.
     if (finished)
         envelopeGain.start (0, 0);
-    else if (float const target = getEnvelopeValue(); target != envelopeGain.target)
+    else if (float const target = getEnvelopeValue();
+             target != envelopeGain.target && (envelope != nullptr || isDown()))
         envelopeGain.start (target, layer.getControlRate());
 
     pieceStart = pieceFrame;

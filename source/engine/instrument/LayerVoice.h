@@ -40,6 +40,9 @@ protected:
 private:
     float fadeStepFor (float ms) const;
     float getEnvelopeValue() const { return envelope != nullptr ? envelope->getModulationValue (0) : 1; }
+    bool isEndedByEnvelope() const;
+    bool isEnding() const { return ! isDown() && ! isFadingOut() && ! finished; } // but nothing fades it out yet
+    void endWithoutEnvelope();
     bool isFading() const { return fadeStep != 0 || fadeIn.remaining > 0; }
     bool needsOwnMix() const;
     void addShaped (float** out, int frames); // by way of the instrument's scratch buffers

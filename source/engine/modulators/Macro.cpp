@@ -60,8 +60,9 @@ public:
             useSettings (knobs[k]);
 
             auto const text = [this, k] (float v) { return knobs[k].text (*this, firstKnob + k, k, v); };
-            addParameter (firstKnob + k, getOutputName (k), 0, text).bipolar = [this, k]
-            { return knobs[k].isBipolar(); };
+            auto& row = addParameter (firstKnob + k, getOutputName (k), 0, text);
+            row.bipolar = [this, k] { return knobs[k].isBipolar(); };
+            row.acts = true;
         }
     }
 

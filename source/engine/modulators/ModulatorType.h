@@ -30,6 +30,17 @@ public:
 
     float ticksPerSecond() { return getSampleRate() * getInverseControlRate(); }
 
+    /** Two at 96 kHz, where a tick takes half as long as at 48. Whatever counts ticks counts such long ones, or it
+       would sound otherwise at every rate. */
+    int ticksPerLongTick() { return std::max (nearest (getSampleRate() / 48000), 1); }
+
+    /** Whole long ticks, truncated. */
+    int ticksIn (float seconds)
+    {
+        int const perLongTick = ticksPerLongTick();
+        return perLongTick * VtoPlugin::ticksIn (seconds / (float) perLongTick);
+    }
+
     /** As secondsAt, but by "Tempo sync" itself, which the voices follow only from the next tick. Any thread. */
     float secondsBySwitchAt (float v, PowerLaw milliseconds)
     {
@@ -53,6 +64,19 @@ template <class Type>
 struct VoiceOf : VtoModulator::ModulatorVoice
 {
     explicit VoiceOf (Type* owner) : ModulatorVoice (owner), modulator (*owner) {}
+
+    /** It shapes a note that is no longer held, which would never end if it began anew. */
+    bool isEndingNote() const
+    {
+        return ! this->isDown() && modulator.processingLevel == 0 && modulator.isMainEnvelope();
+    }
+
+    /** 1 for a long tick from when it begins. Once in each tick. */
+    float pulse (bool begins, int& ticksLeft)
+    {
+        ticksLeft = begins ? modulator.ticksPerLongTick() : std::max (ticksLeft - 1, 0);
+        return ticksLeft > 0;
+    }
 
     Type& modulator;
 };

@@ -46,20 +46,22 @@ public:
         return ticksLeft();
     }
 
-    /** What is left of the running step. */
+    /** What is left of the running step. One whose end came with this very tick has yet to end. */
     int restOfStep (double length)
     {
-        end += std::floor ((position - end) / length + 1 + hair) * length;
+        if (double const late = position - end; late < -hair * length || late > tickLength)
+            end += std::floor (late / length + 1 + hair) * length;
+
         return ticksLeft();
     }
-
-private:
-    static constexpr double hair = 1e-4; // of a tick or a step: positions are sums of fractions
 
     static double lengthOfTick (VtoPlugin& plugin)
     {
         return plugin.getTempo() / 60.0 * plugin.getControlRate() / plugin.getSampleRate();
     }
+
+private:
+    static constexpr double hair = 1e-4; // of a tick or a step: positions are sums of fractions
 
     /** None while the host stands or does not tell. */
     static double hostPositionOf (VtoPlugin& plugin)

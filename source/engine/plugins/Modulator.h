@@ -113,6 +113,7 @@ public:
     void bypassChanged (bool complete) override;
     float getModulationAmount() override;
     uint32_t getBipolarMode() override;
+    bool isFrozen() const { return values[freeze] > 0.5f; }
 
     /** The output for displays. A voice overrides it when reading an output changes it. */
     virtual float getShownValue (int output) { return getModulationValue (output); }
@@ -122,7 +123,7 @@ inline void VtoModulator::ModulatorVoice::controlTick()
 {
     VtoVoice::controlTick();
 
-    if (values[freeze] <= 0.5f)
+    if (! isFrozen())
         updateModulation();
 }
 

@@ -37,6 +37,7 @@ struct Parameter
     std::function<float (float shown)> fromDisplay;                   // empty: linear over the range
     std::function<float (std::string const&)> fromText; // empty: the number in the text, through fromDisplay
     bool drawn = false;                                 // setting it redraws the type's curve
+    bool acts = false; // when it moves, a voice does something once, which a change of rate must not repeat
 };
 
 } // namespace Vto

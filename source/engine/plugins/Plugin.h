@@ -363,7 +363,7 @@ public:
     inline static thread_local int pieceFrame = 0; // where in the piece a call for a single frame stands
 
 private:
-    void announceParameters();
+    void announceParameters (bool starts);
     bool crossfade (float** in, float** out, int frames, float passing);
     void releaseFeedbackVoice();
     bool isNewest() const;

@@ -207,7 +207,7 @@ void VtoPlugin::VtoVoice::start()
 
     IVoiceWithFadeout::start();
     startFeedbackVoice();
-    announceParameters();
+    announceParameters (true);
 
     if (isNewest())
         getPlugin()->showUnmodulatedValues();
@@ -219,14 +219,15 @@ void VtoPlugin::VtoVoice::setSampleRate (float)
 {
     prepare();
     clearState();
-    announceParameters();
+    announceParameters (false);
     clearState();
 }
 
-void VtoPlugin::VtoVoice::announceParameters()
+void VtoPlugin::VtoVoice::announceParameters (bool starts)
 {
     for (size_t i = 0; i < values.size(); ++i)
-        handleParameterChange ((int) i, values[i]);
+        if (auto const* row = starts ? nullptr : getPlugin()->findRow ((int) i); row == nullptr || ! row->acts)
+            handleParameterChange ((int) i, values[i]);
 }
 
 void VtoPlugin::VtoVoice::finishStart()

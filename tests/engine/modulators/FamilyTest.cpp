@@ -1,5 +1,9 @@
 // What concerns several kinds of modulator at once.
+#include "engine/framework/Singletons.h"
 #include "engine/modulators/ModulatorBench.h"
+#include "tools/support/TypeRig.h"
+
+#include <random>
 
 using namespace Vto;
 
@@ -93,6 +97,83 @@ TEST (Modulators, ShowTheirValuesInTheirOwnUnits)
     {
         ModulatorBench bench (id);
         EXPECT_NEAR (bench.it->getParameterValueFromText (indexOf (*bench.it, parameter), text), value, 1e-4) << id;
+    }
+}
+
+TEST (Modulators, NeitherStopNorForgetWhenTheRateChanges)
+{
+    for (auto const& type : allTypes())
+    {
+        if (TypeRig::rackOf (type.id) != "mods" || ! type.has (TypeFlag::global))
+            continue;
+
+        for (unsigned seed = 0; seed < 8; ++seed)
+        {
+            // The knobs move twice, and then the host says its rate, which is what it was.
+            auto const play = [&, id = std::string (type.id)] (bool hearsRate)
+            {
+                Ostrak::globalRandomState = seed;
+                ModulatorBench bench (id);
+                std::minstd_rand random (seed);
+
+                for (int round = 0; round < 2; ++round)
+                {
+                    for (int index = VtoModulator::firstOwnParameter; index < bench.it->getNumParameters(); ++index)
+                        if (random() % 2 == 0)
+                            bench.it->setParameter (index, (float) (random() % 5) / 4);
+
+                    bench.tick (20);
+                }
+
+                if (hearsRate)
+                    bench.setSampleRate (51200);
+
+                // What each output comes to rest at, or -1 for one that moves.
+                bench.tick (50);
+                auto const first = bench.outputs();
+                Signal rests = first;
+
+                for (int tick = 0; tick < 1000; ++tick, bench.tick())
+                    for (size_t i = 0; i < rests.size(); ++i)
+                        rests[i] = bench.output ((int) i) == first[i] ? rests[i] : -1;
+
+                return rests;
+            };
+
+            EXPECT_THAT (play (true), isAbout (play (false))) << type.id << seed;
+        }
+    }
+}
+
+TEST (Modulators, MoveAlikeAt48kHzAndAbove)
+{
+    std::pair<char const*, ModulatorBench::Values> const types[] {
+        { "@ADSR", { { "Attack", 0.15f }, { "Hold", 0.15f }, { "Decay", 0.15f }, { "Retrigger", 1 } } },
+        { "@ADSRxt",
+          { { "Attack", 0.15f }, { "Decay1", 0.15f }, { "Decay2", 0.15f }, { "Sustain", 0.2f }, { "Retrigger", 1 } } },
+        { "@FlipFlop", { { "Time", 0 }, { "Loop", 1 }, { "Retrigger", 1 } } },
+        { "@Ramp", { { "Time", 0 }, { "Retrigger", 1 } } },
+    };
+
+    for (auto const& [id, values] : types)
+    {
+        auto const play = [&, id = id, &values = values] (int ticksPerSample)
+        {
+            ModulatorBench bench (id, {}, 48000.0f * (float) ticksPerSample);
+
+            for (auto const& [name, value] : values)
+                bench.it->setParameter (indexOf (*bench.it, name), value);
+
+            return generate (200,
+                             [&] (int)
+                             {
+                                 bench.tick (ticksPerSample);
+                                 return bench.output();
+                             });
+        };
+
+        for (int const times : { 2, 4 })
+            EXPECT_LT (rmsOf (difference (play (times), play (1))), 0.02) << id << times;
     }
 }
 

@@ -5,36 +5,59 @@ using namespace Vto;
 
 namespace
 {
-TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
+/** A type that takes a beat for each step while the song plays, and an output that shows when a watched step runs. */
+struct SteppingBench : ModulatorBench
 {
-    struct
+    struct Type
     {
         char const *id, *time;
         ModulatorBench::Values others;
         int output;
         float below, above; // the output while the watched step runs
-    } const cases[] { { "lSTEP", "Speed", { { "Tempo sync", 1 }, { "Level0", 1 } }, 1, 2, 0 },
-                      { "@FlipFlop", "Time", { { "Tempo sync", 1 }, { "Loop", 1 }, { "Retrigger", 1 } }, 0, 2, 0.5f },
-                      { "@ADSRxt", "Sync", { { "Mode", 0.5f }, { "Retrigger", 1 } }, 1, 0.9f, -1 } };
+        int beats;          // from one watched step to the next
+    };
 
-    for (auto const& c : cases)
+    inline static Type const types[] {
+        { "lSTEP", "Speed", { { "Tempo sync", 1 }, { "Level0", 1 } }, 1, 2, 0, 2 },
+        { "@FlipFlop", "Time", { { "Tempo sync", 1 }, { "Loop", 1 }, { "Retrigger", 1 } }, 0, 2, 0.5f, 2 },
+        { "@ADSRxt", "Sync", { { "Mode", 0.5f }, { "Retrigger", 1 } }, 1, 0.9f, -1, 1 },
+    };
+
+    explicit SteppingBench (Type const& type, double tempo = 120) : ModulatorBench (type.id, {}, 44100), type (type)
     {
-        SCOPED_TRACE (c.id);
-        ModulatorBench bench (c.id, {}, 44100);
-        bench.setTempo (120);
-        bench.startTransport();
-        float const beat = bench.it->tempoDivisionTextToValue ("1");
-        bench.render (silence (1280));
-        bench.it->setParameter (indexOf (*bench.it, c.time), c.time == std::string ("Speed") ? 1 - beat : beat);
+        setTempo (tempo);
+        startTransport();
+        render (silence (1280));
+        float const beat = it->tempoDivisionTextToValue ("1");
+        it->setParameter (indexOf (*it, type.time), type.time == std::string ("Speed") ? 1 - beat : beat);
 
-        for (auto const& [name, value] : c.others)
+        for (auto const& [name, value] : type.others)
         {
-            bench.render (silence (128));
-            bench.it->setParameter (indexOf (*bench.it, name), value);
+            render (silence (128));
+            it->setParameter (indexOf (*it, name), value);
         }
+    }
 
+    /** Renders one tick. True when the watched step has begun in it. */
+    bool begins()
+    {
+        render (silence (128));
+        bool const isOn = output (type.output) < type.below && output (type.output) > type.above;
+        return ! std::exchange (wasOn, isOn) && isOn;
+    }
+
+    Type const& type;
+    bool wasOn = true;
+};
+
+TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
+{
+    for (auto const& type : SteppingBench::types)
+    {
+        SCOPED_TRACE (type.id);
+        SteppingBench bench (type);
         double first = NAN;
-        bool wasOn = true, hasSettled = true;
+        bool hasSettled = true;
         int numSteps = 0;
 
         for (int tick = 0; tick < 20000; ++tick)
@@ -45,10 +68,8 @@ TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
                 bench.time.ppqPos += 3.3;
 
             hasSettled &= tick != 8000 && tick != 14000;
-            bench.render (silence (128));
-            bool const isOn = bench.output (c.output) < c.below && bench.output (c.output) > c.above;
 
-            if (std::exchange (wasOn, isOn) || ! isOn)
+            if (! bench.begins())
                 continue;
 
             double const place = bench.time.ppqPos, oneTick = 128 / 44100.0 * bench.time.tempo / 60;
@@ -64,6 +85,59 @@ TEST (SongGrid, SyncedStepsStayWithTheSongThroughTempoChangesAndJumps)
 
         EXPECT_GT (numSteps, 40);
     }
+}
+
+TEST (SongGrid, NoStepIsGainedOrLostWhileTheTempoMovesOrTheHostTellsNoPlace)
+{
+    std::pair<char const*, double (*) (int tick)> const tempi[] {
+        { "steady", [] (int) { return 131.0; } },
+        { "ramp", [] (int tick) { return 120 + 0.004 * tick; } },
+        { "tremble", [] (int tick) { return tick % 2 != 0 ? 120 : 120.01; } },
+        { "leaps", [] (int tick) { return tick / 100 % 3 != 0 ? 70 : 200.0; } },
+    };
+
+    for (auto const& type : SteppingBench::types)
+    {
+        for (auto const& [name, tempo] : tempi)
+        {
+            for (bool const tellsPlace : { true, false })
+            {
+                SCOPED_TRACE (fmt::format ("{} {} {}", type.id, name, tellsPlace));
+                SteppingBench bench (type, tempo (0));
+                double beats = 0;
+                int numSteps = 0;
+
+                for (int tick = 0; tick < 10000; ++tick)
+                {
+                    bench.setTempo (tempo (tick));
+
+                    if (! tellsPlace)
+                        bench.time.flags &= ~(kVstPpqPosValid | kVstBarsValid);
+
+                    numSteps += bench.begins();
+                    beats += bench.time.tempo / 60 * 128 / 44100;
+                }
+
+                EXPECT_NEAR (numSteps, beats / type.beats, 1.01);
+            }
+        }
+    }
+}
+
+TEST (SongGrid, ASpeedThatTremblesTakesNoStepAway)
+{
+    SteppingBench bench (SteppingBench::types[0], 131);
+    int const speed = indexOf (*bench.it, "Speed");
+    float const beat = bench.it->getParameter (speed);
+    int numSteps = 0;
+
+    for (int tick = 0; tick < 10000; ++tick)
+    {
+        bench.it->setParameter (speed, beat + (tick % 2 != 0 ? 0.001f : 0));
+        numSteps += bench.begins();
+    }
+
+    EXPECT_NEAR (numSteps, 10000 * 128 / 44100.0 * 131 / 60 / 2, 1.01);
 }
 
 TEST (SongGrid, ANotesFirstStepIsAsLongAsTheOthersWhereverInTheSongItBegins)

@@ -60,7 +60,7 @@ public:
         addTime (release, "Release", 0.25f, settings.release);
         addParameter (attackCurve, "Curve1", 0.5f).drawn = true;
         addParameter (fallCurve, "Curve2", 0.5f).drawn = true;
-        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff).acts = true;
         addTime (delay, "Delay", 0, settings.delay);
         addParameter (oneShot, "OneShot", 0, Ostrak::formatOnOff);
         addParameter (looped, "Looped", 0, Ostrak::formatOnOff);
@@ -108,6 +108,7 @@ public:
         void start() override
         {
             envelope = {};
+            envelope.ticksPerLongTick = modulator.ticksPerLongTick();
             envelope.levels[attackSegment] = envelope.levels[holdSegment] = 1;
             envelope.lengths[sustainSegment] = 1;
 
@@ -132,8 +133,8 @@ public:
         {
             VoiceOf::noteOff (noteChannel, noteKey, releaseVelocity);
 
-            if (! isGlobal() && paramValue (oneShot) <= 0.5f)
-                envelope.release();
+            if (! isGlobal())
+                paramValue (oneShot) > 0.5f ? envelope.closeGate() : envelope.release();
         }
 
         void setNote (uint8_t newKey, uint8_t newVelocity, bool restored) override
@@ -148,8 +149,8 @@ public:
         {
             bool const on = value > 0.5f;
 
-            if (index == retrigger && on != envelope.isGateOn())
-                on ? trigger() : envelope.release();
+            if (index == retrigger)
+                setGate (on);
             else if (index == looped)
                 setLooped (on);
             else if (followsChanges)
@@ -206,6 +207,17 @@ public:
         {
             bool const runsThrough = paramValue (oneShot) > 0.5f || paramValue (looped) > 0.5f;
             envelope.sustainSegment = runsThrough ? Envelope::none : sustainSegment;
+        }
+
+        void setGate (bool on)
+        {
+            if (on == envelope.isGateOn())
+                return;
+
+            if (! on)
+                envelope.release();
+            else if (! isEndingNote())
+                trigger();
         }
 
         void trigger()

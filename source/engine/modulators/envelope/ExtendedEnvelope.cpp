@@ -80,7 +80,7 @@ public:
         addParameter (releaseCurve, "Release curve", 0.5f).drawn = true;
         addParameter (timeScale, "Timescale", 0.5f,
                       [] (float v) { return std::to_string (wholeNumber (timeScaleAt (v) * 100)) + " %"; });
-        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff).acts = true;
         addParameter (mode, "Mode", 0, choiceText ({ "ADSR", "Loop", "One-Shot" }));
         addParameter (sync, "Sync", 0,
                       [this] (float v) { return getTempoDivisionText (project().flipTempoSyncDelays ? 1 - v : v); });
@@ -177,7 +177,7 @@ public:
                 case decay1Level: envelope.holdLevel = value; return;
                 case sustain: envelope.sustainLevel = value; return;
                 case mode: envelope.mode = choose (value, 3); return;
-                case retrigger: return value > 0.5f ? trigger() : envelope.release();
+                case retrigger: return setGate (value > 0.5f);
                 case sync: followTempo(); break;
                 default: break;
             }
@@ -211,6 +211,14 @@ public:
             loopBeats = isSynced ? division * modulator.getTempo() / 60 : 0;
         }
 
+        void setGate (bool on)
+        {
+            if (! on)
+                envelope.release();
+            else if (! isEndingNote())
+                trigger();
+        }
+
         void trigger()
         {
             grid.begin (modulator);
@@ -221,12 +229,10 @@ public:
         // A loop in time with the song has whole ticks as well, so its longest stage makes up for what the others lack.
         void fitLoop()
         {
-            float const beats = loopBeats * timeScaleAt (paramValue (timeScale));
-
-            if (envelope.mode != DadsrEnvelope::loopMode || ! (beats > 0))
+            if (! loopsWithSong())
                 return;
 
-            int64_t missing = grid.nextStep (beats), *longest = &envelope.length[DadsrEnvelope::attackStage];
+            int64_t missing = grid.nextStep (beatsOfLoop()), *longest = &envelope.length[DadsrEnvelope::attackStage];
 
             for (auto const& stage : stages)
             {
@@ -243,11 +249,32 @@ public:
             *longest = std::max<int64_t> (*longest + missing, 0);
         }
 
-        // A stage of L ticks takes L + 1: the first gives the value it started from.
+        // The tempo has changed or the song has jumped: the stages to come have their new lengths, and the running one
+        // the rest.
+        void refitLoop()
+        {
+            int64_t rest = grid.restOfStep (beatsOfLoop()) - 1;
+
+            for (auto const& stage : stages)
+            {
+                updateLength (stage);
+
+                if (stage.place > envelope.stage)
+                    rest -= envelope.length[stage.place] + 1;
+            }
+
+            rest = std::max<int64_t> (rest, 0);
+            envelope.step *= (float) envelope.remaining / (float) std::max<int64_t> (rest, 1);
+            envelope.remaining = rest;
+        }
+
+        float beatsOfLoop() const { return loopBeats * timeScaleAt (paramValue (timeScale)); }
+        bool loopsWithSong() const { return envelope.mode == DadsrEnvelope::loopMode && beatsOfLoop() > 0; }
+
+        // A stage of L long ticks takes L + 1: the first gives the value it started from.
         void updateModulation() override
         {
-            if (loopBeats > 0)
-                grid.tick (modulator);
+            bool const hasMoved = loopBeats > 0 && grid.tick (modulator);
 
             if (envelope.remaining < 0)
             {
@@ -256,6 +283,9 @@ public:
 
                 envelope.nextStage();
             }
+
+            if (hasMoved && envelope.gate && loopsWithSong())
+                refitLoop();
 
             if (envelope.stage == DadsrEnvelope::sustainStage)
             {
@@ -270,11 +300,10 @@ public:
 
         float getModulationValue (int index) override { return outputAt (index, output, envelope.stage); }
 
-        // Its own end matters to nothing but the note that it shapes.
         bool isFinished() override
         {
             bool const isReleased = ! envelope.gate && envelope.stage == DadsrEnvelope::releaseStage && output == 0;
-            return TempoVoiceOf::isFinished() || (isReleased && modulator.isMainEnvelope());
+            return TempoVoiceOf::isFinished() || isReleased;
         }
 
         float secondsOf (Stage const& stage) const
@@ -284,18 +313,21 @@ public:
 
         void updateLength (Stage const& stage)
         {
-            envelope.length[stage.place] =
-                modulator.ticksIn (secondsOf (stage) * timeScaleAt (paramValue (timeScale)) * syncFactor);
+            int const ticks = modulator.ticksIn (secondsOf (stage) * timeScaleAt (paramValue (timeScale)) * syncFactor);
+            envelope.length[stage.place] = ticks > 0 ? ticks + modulator.ticksPerLongTick() - 1 : 0;
             updateStepRatio (stage);
         }
 
         // The step shrinks by this at every tick; over a long stage by e^-25 in all, at the full curve.
         void updateStepRatio (Stage const& stage)
         {
-            float const ticks = std::max ((float) envelope.length[stage.place], 100.0f);
+            if (stage.stepRatio == nullptr)
+                return;
 
-            if (stage.stepRatio != nullptr)
-                envelope.*stage.stepRatio = 1 - 25 * paramValue (stage.curve) / ticks;
+            int const perLongTick = modulator.ticksPerLongTick();
+            auto const longTicks = std::max<int64_t> (envelope.length[stage.place] / perLongTick, 100);
+            float const ratio = 1 - 25 * paramValue (stage.curve) / (float) longTicks;
+            envelope.*stage.stepRatio = perLongTick > 1 ? std::pow (ratio, 1 / (float) perLongTick) : ratio;
         }
 
         DadsrEnvelope envelope;

@@ -44,7 +44,7 @@ public:
         addParameter (maximum, "Max", 1).drawn = true;
         addParameter (shape, "Shape", 0.5f).drawn = true;
         addParameter (time, "Time", 0.5f, [this] (float v) { return secondsText (*this, v, settings.milliseconds); });
-        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff).acts = true;
 
         parameters[time].range = [this] { return std::pair (settings.milliseconds.min, settings.milliseconds.max); };
         parameters[time].fromDisplay = [this] (float shown) { return settings.milliseconds.valueOf (shown); };
@@ -161,7 +161,7 @@ public:
         useSettings (settings);
 
         addParameter (time, "Time", 0.5f, [this] (float v) { return secondsText (*this, v, settings.milliseconds); });
-        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff).acts = true;
         addParameter (loop, "Loop", 0, Ostrak::formatOnOff);
     }
 

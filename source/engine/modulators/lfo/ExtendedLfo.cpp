@@ -112,6 +112,7 @@ public:
         addParameter (legatoRetrigger, "TrueLegato Retrig", 0, LegatoRetrigger::text()).steps = 2;
         addParameter (noteOnRetrigger, "NoteOn Retrig", 0, Ostrak::formatOnOff).steps = 2;
         parameters[shapeControl].drawn = true;
+        parameters[oneShot].acts = parameters[noteOnRetrigger].acts = true;
     }
 
     float fadeSecondsAt (float v) const { return v * v * settings.maxFadeinTime; }

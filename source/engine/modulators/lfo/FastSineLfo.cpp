@@ -45,7 +45,15 @@ public:
                 setStep (cyclesPerTick());
         }
 
-        void setStep (float cycles) { std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (cycles); }
+        // Too fast for its ticks, it seems to turn slowly or backwards, and at every rate alike.
+        void setStep (float cycles)
+        {
+            if (auto const perLongTick = (float) modulator.ticksPerLongTick(); perLongTick > 1)
+                cycles = std::remainder (cycles * perLongTick, 1.0f) / perLongTick;
+
+            std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (cycles);
+        }
+
         void settingsApplied() override { followTempo(); }
 
         // By "Speed x" without its modulation, until that changes next.

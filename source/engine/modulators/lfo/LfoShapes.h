@@ -115,6 +115,7 @@ public:
         addParameter (randomPhase, "Random Phase", 0, Ostrak::formatOnOff).steps = 2;
         addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff).steps = 2;
 
+        parameters[retrigger].acts = true;
         parameters[shape].name = "Shape";
         parameters[shape].text = [this] (float v) { return getWaveformName (shapeAt (v)); };
         parameters[shape].steps = [this] { return (int) shapes.offered.size(); };
@@ -204,7 +205,12 @@ struct ShapedLfoVoice : LfoVoiceOf<Type>
         followTempo();
     }
 
-    void followTempo() override { lfo.increment = ShapedLfo::phaseIncrement (this->cyclesPerTick()); }
+    void followTempo() override
+    {
+        auto const perLongTick = (float) this->modulator.ticksPerLongTick();
+        lfo.increment = ShapedLfo::phaseIncrement (this->cyclesPerTick() * perLongTick) / perLongTick;
+    }
+
     float getModulationValue (int) override { return this->inRange (wave); }
 
     Lfo lfo;

@@ -42,10 +42,11 @@ public:
 
         void handleParameterChange (int index, float value) override
         {
-            if (index == input)
-                take (paramValue (fold) > 0.5f ? 1 - std::abs (2 * value - 1) : value);
-            else
-                Voice::handleParameterChange (index, value);
+            if (index != input && index != fold)
+                return Voice::handleParameterChange (index, value);
+
+            float const x = paramValue (input);
+            take (paramValue (fold) > 0.5f ? 1 - std::abs (2 * x - 1) : x);
         }
     };
 

@@ -13,6 +13,7 @@ struct Input
 {
     char const* name;
     float defaultValue;
+    bool acts = false;
 };
 
 template <class Voice>
@@ -24,7 +25,7 @@ public:
         : ModulatorType (instrument, name, info, std::move (outputs))
     {
         for (auto const& input : inputs)
-            addParameter (getNumParameters(), input.name, input.defaultValue);
+            addParameter (getNumParameters(), input.name, input.defaultValue).acts = input.acts;
     }
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
@@ -106,13 +107,15 @@ struct Comparator : ProcessorVoice
     float previous = 0;
 };
 
-/** Which way the input last moved, and by how much in the last tick: 0.5 is not at all. */
+/** Which way the input last moved, and by how much in a long tick: 0.5 is not at all. */
 struct Differentiator : ProcessorVoice
 {
     using ProcessorVoice::ProcessorVoice;
 
-    void clearState() override
+    // No rate and no pause makes it forget.
+    void finishStart() override
     {
+        ProcessorVoice::finishStart();
         previous = input (0);
         trend = delta = 0;
     }
@@ -122,7 +125,8 @@ struct Differentiator : ProcessorVoice
         constexpr float fullBoost = 1000;
 
         float const change = input (0) - std::exchange (previous, input (0));
-        delta = (std::clamp (change * mix (1, fullBoost, input (1)), -1.0f, 1.0f) + 1) / 2;
+        auto const perLongTick = (float) modulator.ticksPerLongTick();
+        delta = (std::clamp (perLongTick * change * mix (1, fullBoost, input (1)), -1.0f, 1.0f) + 1) / 2;
 
         if (change != 0)
             trend = change > 0;
@@ -149,7 +153,11 @@ struct SampleAndHold : ProcessorVoice
 {
     using ProcessorVoice::ProcessorVoice;
 
-    void clearState() override { result = input (0); }
+    void finishStart() override
+    {
+        ProcessorVoice::finishStart();
+        result = input (0);
+    }
 
     void handleParameterChange (int index, float value) override
     {
@@ -236,18 +244,19 @@ VtoModulator* newDifferentiator (VtoInstrument* instrument, std::string const& n
 
 VtoModulator* newMerger (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Merger> (instrument, name, info,
-                                       { { "Value1", 1 }, { "Value2", 1 }, { "Value3", 1 }, { "Value4", 1 } });
+    return new ValueProcessor<Merger> (
+        instrument, name, info,
+        { { "Value1", 1, true }, { "Value2", 1, true }, { "Value3", 1, true }, { "Value4", 1, true } });
 }
 
 VtoModulator* newValueSampler (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<SampleAndHold> (instrument, name, info, { { "Value", 1 }, { "Trigger", 1 } });
+    return new ValueProcessor<SampleAndHold> (instrument, name, info, { { "Value", 1 }, { "Trigger", 1, true } });
 }
 
 VtoModulator* newValuePulse (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
 {
-    return new ValueProcessor<Pulse> (instrument, name, info, { { "Value", 1 } });
+    return new ValueProcessor<Pulse> (instrument, name, info, { { "Value", 1, true } });
 }
 
 } // namespace Vto

@@ -1,6 +1,7 @@
 // "bClk": the host's transport and its place in the music, as pulses and ramps.
 #include "engine/framework/Finite.h"
 #include "engine/modulators/ModulatorType.h"
+#include "engine/modulators/SongGrid.h"
 
 namespace Vto
 {
@@ -45,16 +46,18 @@ public:
             outputs = {};
             updateModulation();
             outputs[newBar] = outputs[newBeat] = 0;
+            barPulse = beatPulse = 0;
         }
 
         // An output keeps its value while the host does not tell what it needs.
         void updateModulation() override
         {
-            auto const time = modulator.getPresentHostTime();
+            auto time = modulator.getPresentHostTime();
 
             if (! time)
                 return;
 
+            countBeats (*time);
             auto const tells = [&] (int flag) { return (time->flags & flag) != 0; };
             double const bar = tells (kVstBarsValid) ? Ostrak::finiteOrZero (time->barStartPos) : 0;
             double const position = tells (kVstPpqPosValid) ? Ostrak::finiteOrZero (time->ppqPos) : 0;
@@ -62,11 +65,11 @@ public:
             outputs[playing] = tells (kVstTransportPlaying);
 
             if (tells (kVstBarsValid))
-                outputs[newBar] = std::exchange (lastBar, bar) != bar;
+                outputs[newBar] = pulse (std::exchange (lastBar, bar) != bar, barPulse);
 
             if (double const beat = std::floor (position); tells (kVstPpqPosValid))
             {
-                outputs[newBeat] = std::exchange (lastBeat, beat) != beat;
+                outputs[newBeat] = pulse (std::exchange (lastBeat, beat) != beat, beatPulse);
                 outputs[beatFraction] = (float) (position - beat);
             }
 
@@ -76,6 +79,21 @@ public:
         }
 
         float getModulationValue (int output) override { return outputOf (outputs, output); }
+
+        // A host may play without telling its place in the song, which then runs on by itself from 0.
+        void countBeats (VstTimeInfo& time)
+        {
+            bool const tellsNone = (time.flags & (kVstTransportPlaying | kVstPpqPosValid)) == kVstTransportPlaying;
+            ownPosition = tellsNone ? ownPosition + SongGrid::lengthOfTick (modulator) : 0;
+
+            if (! tellsNone)
+                return;
+
+            double const bar = 4.0 * time.timeSigNumerator / time.timeSigDenominator;
+            time.ppqPos = ownPosition;
+            time.barStartPos = std::isnormal (bar) ? std::floor (ownPosition / bar) * bar : 0;
+            time.flags |= kVstPpqPosValid | kVstBarsValid;
+        }
 
         /** All three in quarter notes. */
         float fractionOfBars (double barStart, double position, double barLength) const
@@ -88,7 +106,8 @@ public:
         }
 
         std::array<float, numOutputs> outputs {};
-        double lastBar = 0, lastBeat = 0;
+        double lastBar = 0, lastBeat = 0, ownPosition = 0;
+        int barPulse = 0, beatPulse = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -26,12 +26,12 @@ public:
             notesSeen = modulator.getNoteCounts().started;
         }
 
-        // It hears no MIDI: the pulse is the one tick at which the count of begun notes has risen.
+        // It hears no MIDI: the pulse begins with the tick at which the count of begun notes has risen.
         void controlTick() override
         {
             VoiceOf::controlTick();
             auto const started = modulator.getNoteCounts().started;
-            pulse = started > std::exchange (notesSeen, started);
+            hasBegun = pulse (started > std::exchange (notesSeen, started), pulseLeft);
         }
 
         float getModulationValue (int output) override
@@ -43,12 +43,13 @@ public:
                 case 0: return (float) numHeld / (float) std::max (modulator.getPolyphony(), 1);
                 case 1: return numHeld > 0;
                 case 2: return numHeld > 1;
-                default: return pulse;
+                default: return hasBegun;
             }
         }
 
         uint32_t notesSeen = 0;
-        bool pulse = false;
+        int pulseLeft = 0;
+        float hasBegun = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -79,7 +79,7 @@ public:
         useSettings (settings);
 
         addParameter (time, "Time", 0.5f, [this] (float v) { return secondsText (*this, v, settings.milliseconds()); });
-        addParameter (retrigger, "Retrigger");
+        addParameter (retrigger, "Retrigger").acts = true;
         addParameter (record, "Record");
         addParameter (input, "Input");
         addParameter (loop, "Loop", 0, choiceText ({ "OFF", "Playthrough", "Forward", "PingPong" }));
@@ -164,6 +164,7 @@ public:
         void start() override
         {
             stopped = slave = false;
+            increment = 0;
             TempoVoiceOf::start();
             output = modulator.jump (modulator.settings.startJump, 0);
         }
@@ -200,7 +201,8 @@ public:
         {
             float const seconds = secondsAt (modulator, paramValue (time), modulator.settings.milliseconds());
             float const cycles = modulator.cyclesPerTick (speedFactor (paramValue (speedMultiplier)) / seconds);
-            increment = size * std::clamp (cycles, 0.0f, 0.5f);
+            float const most = 0.5f / (float) modulator.ticksPerLongTick();
+            increment = std::copysign (size * std::clamp (cycles, 0.0f, most), increment);
         }
 
         void updateModulation() override
@@ -242,7 +244,10 @@ public:
 
         void setLoopMode (int mode)
         {
-            if (std::exchange (loopMode, mode) != mode && loops())
+            if (std::exchange (loopMode, mode) == mode)
+                return;
+
+            if (loops())
                 stopped = false;
 
             increment = std::abs (increment);

@@ -77,6 +77,10 @@ public:
         addParameter (x, "X", 0, [this] (float v) { return std::to_string (nearest (settings.columnAt (v)) + 1); });
         addParameter (y, "Y", 0, [this] (float v) { return std::to_string (nearest (settings.rowAt (v)) + 1); });
         addParameter (snapshot, "Snapshot", 0, Ostrak::formatOnOff);
+
+        for (int const index : { x, y, snapshot })
+            parameters[(size_t) index].acts = true;
+
         addParameter (selectX, "Select X");
         addParameter (selectY, "Select Y");
 

@@ -55,7 +55,7 @@ public:
         for (int step = 0; step < mostSteps; ++step)
             addParameter (firstLevel + step, "Level" + std::to_string (step));
 
-        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff);
+        addParameter (retrigger, "Retrigger", 0, Ostrak::formatOnOff).acts = true;
 
         parameters[speed].range = [this] { return std::pair (settings.milliseconds.min, settings.milliseconds.max); };
         parameters[speed].fromDisplay = [this] (float shown)
@@ -75,6 +75,7 @@ public:
 
         void start() override
         {
+            sequence.ticksPerLongTick = modulator.ticksPerLongTick();
             TempoVoiceOf::start();
             restart();
         }
@@ -88,13 +89,12 @@ public:
                 sequence.release();
         }
 
-        // A new rate announces every parameter, and "Retrigger" at rest would end the sequence.
+        // The running step was measured in other ticks.
         void setSampleRate (float rate) override
         {
-            bool const wasRunning = sequence.isGateOn();
             TempoVoiceOf::setSampleRate (rate);
 
-            if (wasRunning && ! sequence.isGateOn())
+            if (sequence.isGateOn())
                 restart();
         }
 
@@ -108,8 +108,8 @@ public:
                 sequence.loopEnd = numStepsAt (value);
             else if (index >= firstLevel && index < retrigger)
                 sequence.setSegmentLevel (index - firstLevel, value);
-            else if (index == retrigger && (value > 0.5f) != sequence.isGateOn())
-                value > 0.5f ? restart() : sequence.release();
+            else if (index == retrigger)
+                setGate (value > 0.5f);
         }
 
         void settingsApplied() override { followTempo(); }
@@ -119,25 +119,26 @@ public:
         {
             float const seconds = secondsAt (modulator, 1 - paramValue (speed), modulator.settings.milliseconds);
             int const ticks = modulator.ticksIn (seconds);
-            stepBeats = modulator.tempoSyncOn ? seconds * modulator.getTempo() / 60 : 0;
+            float const beats = modulator.tempoSyncOn ? seconds * modulator.getTempo() / 60 : 0;
+            bool const keptToSong = std::exchange (stepBeats, beats) > 0;
 
-            if (stepBeats > 0 && sequence.isGateOn())
-            {
-                sequence.lengths.fill (ticks);
-                sequence.endSegmentIn (grid.restOfStep (stepBeats));
-            }
+            if (keepsToSong() && keptToSong)
+                hasNewLength = true; // its place in the song is known only from the tick on
+            else if (keepsToSong())
+                sequence.endSegmentIn (beginOnGrid());
             else if (ticks != sequence.lengths[0])
-            {
                 for (int segment = 0; segment < (int) sequence.lengths.size(); ++segment)
                     sequence.setSegmentLength (segment, ticks);
-            }
         }
 
         void updateModulation() override
         {
-            bool const hasMoved = stepBeats > 0 && grid.tick (modulator);
+            bool hasMoved = std::exchange (hasNewLength, false);
 
-            if (stepBeats > 0 && sequence.isGateOn())
+            if (stepBeats > 0)
+                hasMoved |= grid.tick (modulator);
+
+            if (keepsToSong())
             {
                 if (sequence.isSegmentEnding())
                     sequence.lengths.fill (grid.nextStep (stepBeats));
@@ -155,20 +156,39 @@ public:
 
         bool isFinished() override { return sequence.isFinished(); }
 
+        bool keepsToSong() const { return stepBeats > 0 && sequence.isGateOn(); }
+
+        void setGate (bool on)
+        {
+            if (on == sequence.isGateOn())
+                return;
+
+            if (! on)
+                sequence.release();
+            else if (! isEndingNote())
+                restart();
+        }
+
         void restart()
         {
             level = 0;
-            grid.begin (modulator);
 
             if (stepBeats > 0)
-                sequence.lengths.fill (grid.nextStep (stepBeats));
+                sequence.lengths.fill (beginOnGrid());
 
             sequence.trigger();
+        }
+
+        int beginOnGrid()
+        {
+            grid.begin (modulator);
+            return grid.nextStep (stepBeats);
         }
 
         SegmentEnvelope<mostSteps + 1, stepShape> sequence; // the steps and a release
         SongGrid grid;
         float level = 0, stepBeats = 0; // 0: the steps don't follow the song
+        bool hasNewLength = false;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

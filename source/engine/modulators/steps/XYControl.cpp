@@ -85,8 +85,8 @@ public:
 
         useSettings (settings);
 
-        addParameter (xMod, "X mod", 1);
-        addParameter (yMod, "Y mod", 1);
+        addParameter (xMod, "X mod", 1).acts = true;
+        addParameter (yMod, "Y mod", 1).acts = true;
         addParameter (mode, "Mode", 1, choiceText ({ "XFade-X", "XFade-Y", "XFade-XY", "Distance", "Clip Distance" }));
         addParameter (strength, "Strength");
 
@@ -168,12 +168,6 @@ public:
         {
             ScopedValue const quiet (announcing, true);
             VoiceOf::start();
-        }
-
-        void setSampleRate (float rate) override
-        {
-            ScopedValue const quiet (announcing, true);
-            VoiceOf::setSampleRate (rate);
         }
 
         void handleParameterChange (int index, float value) override

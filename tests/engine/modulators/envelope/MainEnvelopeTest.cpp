@@ -1,3 +1,4 @@
+#include "engine/TypeBench.h"
 #include "engine/instrument/Patches.h"
 
 using namespace Vto;
@@ -118,6 +119,128 @@ TEST (MainEnvelope, EndsASingleShotWhileTheKeyIsHeldAndRepeatsALoopUntilItIsLetG
         rig.release (c);
         rig.levelAfter (6);
         EXPECT_FALSE (rig.sounds());
+    }
+}
+
+/** A sine under an envelope of any type that can be one. It is up after 0.1 s and takes half a second to end. */
+struct EnvelopedLayer : InstrumentRig
+{
+    explicit EnvelopedLayer (std::string const& type)
+    {
+        std::string const settings = R"(,"pluginSettings":{"maxDelayTime":0,"minAttackTime":10,"maxAttackTime":10,
+            "minHoldTime":10,"maxHoldTime":10,"minDecayTime":10,"maxDecayTime":10,"minDecay1Time":10,"maxDecay1Time":10,
+            "minDecay2Time":10,"maxDecay2Time":10,"minReleaseTime":500,"maxReleaseTime":500,
+            "minTimeMs":500,"maxTimeMs":500})";
+        load (R"("layers":[)"
+              + sineLayer ("L", {}, R"(,"mainEnv":"Env","mods":[)" + stateOf (type, "Env", settings + perVoice) + "]")
+              + "]");
+
+        if (type == "lSTEP")
+            for (auto const* level : { "Level0", "Level1" })
+                set (level, 1);
+
+        render (tick);
+    }
+
+    void set (std::string const& parameter, float value)
+    {
+        find ("Env")->setParameter (indexOf (*find ("Env"), parameter), value);
+    }
+
+    Layer& layer() { return *find<Layer> ("L"); }
+};
+
+TEST (MainEnvelope, LeavesTheEndOfANoteToItsKeyWhenItGoesAway)
+{
+    std::pair<char const*, void (*) (EnvelopedLayer&)> const ways[] {
+        { "off", [] (EnvelopedLayer& rig) { rig.set ("Bypass", 0); } },
+        { "frozen", [] (EnvelopedLayer& rig) { rig.set ("Freeze", 1); } },
+        { "deleted", [] (EnvelopedLayer& rig) { rig.instrument.deletePlugin ("Env"); } },
+        { "replaced", [] (EnvelopedLayer& rig) { rig.layer().addTo (rig.layer().modulators, "@ADSR", "Env"); } },
+        { "no longer the main one", [] (EnvelopedLayer& rig)
+          { rig.layer().setMainEnvelope (rig.layer().addTo (rig.layer().modulators, "@ADSR")); } },
+    };
+
+    for (std::string const type : { "@ADSR", "@ADSRxt", "lSTEP" })
+    {
+        for (auto const& [name, goAway] : ways)
+        {
+            for (bool const isReleased : { false, true })
+            {
+                SCOPED_TRACE (fmt::format ("{} {} {}", type, name, isReleased ? "as the note ends" : "under the key"));
+                EnvelopedLayer rig (type);
+                rig.press (c);
+                rig.render (tenth);
+
+                if (isReleased)
+                    rig.release (c);
+
+                rig.render (tenth / 2);
+                float const level = signals::peakOf (rig.render (tenth / 10));
+                EXPECT_GT (level, 0.01);
+                goAway (rig);
+
+                if (! isReleased)
+                    rig.release (c);
+
+                float const rest = signals::peakOf (rig.render (tenth));
+                EXPECT_LT (rest, isReleased ? 1.05f * level : 1.05f);
+                EXPECT_FALSE (rig.layer().hasActiveVoices());
+            }
+        }
+    }
+}
+
+TEST (MainEnvelope, EndsAReleasedNoteWhateverItsSwitchesDo)
+{
+    struct Switch
+    {
+        char const* name;
+        std::vector<float> values;
+    };
+
+    std::pair<char const*, std::vector<Switch>> const types[] {
+        { "@ADSR", { { "OneShot", { 0, 1 } }, { "Looped", { 0, 1 } }, { "Retrigger", { 0, 1 } } } },
+        { "@ADSRxt", { { "Mode", { 0, 0.5f, 1 } }, { "Retrigger", { 0, 1 } } } },
+        { "lSTEP", { { "Retrigger", { 0, 1 } } } },
+    };
+
+    for (auto const& [type, switches] : types)
+    {
+        size_t numStories = 1;
+
+        for (auto const& one : switches)
+            numStories *= (size_t) std::pow (one.values.size(), 3);
+
+        // Each switch is set before the note, under its key, and as it ends.
+        for (size_t story = 0; story < numStories; ++story)
+        {
+            EnvelopedLayer rig (type);
+            std::string told = type;
+
+            auto setSwitches = [&, choices = story, &switches = switches]() mutable
+            {
+                for (auto const& [name, values] : switches)
+                {
+                    float const value = values[choices % values.size()];
+                    choices /= values.size();
+                    rig.set (name, value);
+                    told += fmt::format (" {} {}", name, value);
+                }
+
+                told += ";";
+                rig.render (tenth / 2);
+            };
+
+            setSwitches();
+            rig.press (c);
+            rig.render (tenth);
+            setSwitches();
+            rig.release (c);
+            setSwitches();
+            rig.render (8 * tenth);
+            EXPECT_FALSE (rig.layer().hasActiveVoices()) << told;
+        }
     }
 }
 } // namespace

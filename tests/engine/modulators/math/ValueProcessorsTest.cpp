@@ -41,7 +41,7 @@ Case const cases[] {
     { "nVSelector", R"({"interpolationMode":1})", { { { { "Value", 0.25f } }, { 0.25f, 0.75f, 0, 0 } } } },
     { "nVSelector", R"({"interpolationMode":2})", { { { { "Value", 0.5f } }, { 0, 0.70741f, 0.70741f, 0 } } } },
     { "nVSelector", R"({"interpolationMode":1,"nsteps":1})", { { { { "Value", 0.5f } }, { 1 } } } },
-    { "nShap", "", { { { { "x2", 1 } }, { 1 } },
+    { "nShap", "", { { { { "x2", 1 } }, { 0 } },
                      { { { "Input", 0.75f } }, { 0.5f } },
                      { { { "Shape", 0.75f } }, { 0.71875f } } } },
     { "nBitOperator", "", { { {}, { 0, 0, 0, 0, 1, 0 } },

@@ -178,4 +178,22 @@ TEST (BeatClock, PulsesOnceForEachBeatAndBarAtTheHostsTempo)
     bench.tick();
     EXPECT_THAT (bench.outputs(), isAbout ({ 0, 0, 0, 0.25f, 0.25f / 3 }));
 }
+
+TEST (BeatClock, CountsByItselfWhereAHostPlaysWithoutTellingItsPlace)
+{
+    ModulatorBench bench ("bClk");
+    bench.setTempo (150);
+    bench.startTransport();
+    bench.time.flags &= ~(kVstPpqPosValid | kVstBarsValid);
+    double numBeats = 0;
+
+    for (int tick = 0; tick < 1000; ++tick) // 6.25 beats
+    {
+        bench.render (silence (128));
+        numBeats += bench.output (2);
+    }
+
+    EXPECT_EQ (numBeats, 6);
+    EXPECT_NEAR (bench.output (4), 2.25 / 4, 0.01);
+}
 } // namespace
