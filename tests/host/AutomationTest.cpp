@@ -167,7 +167,7 @@ TEST (Automation, EveryPointActsAtItsFrameWhateverTheBlockSize)
         EXPECT_EQ (FindFirstDifference (sound, first), frames);
     }
 
-    EXPECT_LT (MeasureDifference (first, input, 30000, fade), 1e-6); // off again, in one block too
+    EXPECT_LT (MeasureDifference (first, input, 40000, fade), 1e-6); // off again, in one block too
 }
 
 TEST (Automation, TheSameSongGivesTheSameSoundWhateverWasPlayedBefore)
