@@ -168,6 +168,11 @@ void ParameterRouter::automate (int index, float value, int frame)
     if (! contains (index))
         return;
 
+    if (auto& state = stateOf (index); std::exchange (state.sent, value) == value)
+        ++state.numRepeats;
+    else
+        state.numRepeats = 0;
+
     // Where there is no room for all points of a parameter, its last one counts.
     if (automation.size() == mostAutomationPoints && automation.back().index == index)
         automation.pop_back();
@@ -527,11 +532,16 @@ void ParameterRouter::carryOut (int index, int action)
     }
 }
 
+// Some hosts send what they automate with every block, and would undo at once what a plug-in does to it. All send an
+// edit back once.
+bool ParameterRouter::isHeldByAutomation (int index) const { return states[(size_t) index].numRepeats > 1; }
+
 void ParameterRouter::tellHost (Uid uid, int parameter, float value)
 {
     for (int index = 0; index < getNumParameters() && hub.shell != nullptr; ++index)
         for (auto const& mapping : definition[index].mappings)
-            if (mapping.target == uid && mapping.parameter == parameter && ! drivesLink (mapping))
+            if (mapping.target == uid && mapping.parameter == parameter && ! drivesLink (mapping)
+                && ! isHeldByAutomation (index))
                 hub.shell->setParameterAutomated (index, mapping.backward (value));
 }
 

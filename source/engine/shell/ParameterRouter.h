@@ -51,6 +51,8 @@ private:
         std::atomic<PendingAction> pending { PendingAction() };
         std::atomic<bool> late { false }, fired { false }, toReset { false };
         std::vector<std::atomic<Target*>> targets; // one for each mapping
+        float sent = -1;                           // by the host's automation, and how often again
+        std::atomic<int> numRepeats { 0 };
     };
 
     struct AutomationPoint
@@ -94,6 +96,7 @@ private:
     void deliverIfLate (int index);
     void countDownAction (int index);
     void carryOut (int index, int action);
+    bool isHeldByAutomation (int index) const;
     void tellHost (Uid uid, int parameter, float value); // of what a plug-in has asked for
 
     ParametersDefinition const& definition;

@@ -136,17 +136,28 @@ TEST_F (Routing, ATriggerFallsBackAfterATick)
     EXPECT_THAT (host.automated, ElementsAre (Pair (0, 0)));
 }
 
-TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOut)
+TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOutUnlessItsAutomationHoldsIt)
 {
-    open (R"([{"m":{"t":"Gain","p":5}},{"m":{"t":"Tape","p":12},"fl":1}])");
+    for (int const blocks : { 1, 5 })
+    {
+        open (R"([{"m":{"t":"Gain","p":5}},{"m":{"t":"Tape","p":12},"fl":1}])");
 
-    plugin->setParameter (1, 1); // a fast forward of the live signal
-    levelAfter (2 * controlPeriod);
-    std::this_thread::sleep_for (std::chrono::milliseconds (110));
-    plugin->idle();
+        for (int i = 0; i < blocks; ++i)
+        {
+            plugin->automate (1, 1, 0); // a fast forward of the live signal
+            levelAfter (controlPeriod);
+        }
 
-    EXPECT_EQ (plugin->getParameter (1) + member ("Tape").getParameter (12), 0);
-    EXPECT_THAT (host.automated, ElementsAre (Pair (1, 0)));
+        levelAfter (controlPeriod);
+        std::this_thread::sleep_for (std::chrono::milliseconds (110));
+        plugin->idle();
+
+        bool const isHeld = blocks > 1;
+        EXPECT_EQ (plugin->getParameter (1), isHeld);
+        EXPECT_EQ (member ("Tape").getParameter (12), 0);
+        EXPECT_EQ (host.automated.size(), isHeld ? 0u : 1u);
+        host.automated.clear();
+    }
 }
 
 TEST_F (Routing, TargetsAreFollowedAsTheyGoAndCome)
