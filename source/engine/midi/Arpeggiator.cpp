@@ -147,9 +147,13 @@ public:
             return std::min (stepTicks() * percent / 100, stepTicks() - 1);
         }
 
+        /** Of the part of the step that the gate is in. */
+        int partTicks() const { return gateOpen ? gateTicks() : stepTicks() - gateTicks(); }
+        int ticksToNextEvent() const override { return std::max (partTicks() - tickCounter, 1); }
+
         void tick()
         {
-            int const length = gateOpen ? gateTicks() : stepTicks() - gateTicks();
+            int const length = partTicks();
 
             if (++tickCounter < length)
                 return;

@@ -65,7 +65,7 @@ public:
     bool handleMidiEvent (VstMidiEvent& event) override;
     void noteOffWhileBypassed (VstMidiEvent const& event) override { handleNoteOff (event); }
 
-    int framesToNextEvent() const override { return clock.framesUntil (1, framesPerTick()); }
+    int framesToNextEvent() const override { return clock.framesUntil (ticksToNextEvent(), framesPerTick()); }
 
     virtual bool isBusy() const { return ! noteList.getNotes().empty(); }
 
@@ -78,6 +78,7 @@ protected:
     int64_t ticksIn (int frames) { return clock.advance (frames, framesPerTick()); }
 
     virtual float getTempoRatio() const { return 1; }
+    virtual int ticksToNextEvent() const { return 1; }
 
     NoteListPlayer& player;
     ArpNoteListManager noteList;

@@ -175,16 +175,6 @@ bool MidiPlayerRack::hasPendingEvents() const
                         [] (VtoMidiPlayer* player) { return ! player->bypassed && player->hasPendingEvents(); });
 }
 
-int MidiPlayerRack::framesToNextEvent (int now)
-{
-    int frames = VtoMidiPlayer::never;
-
-    for (auto* player : members())
-        frames = std::min (frames, player->framesToNextEvent (now));
-
-    return frames;
-}
-
 std::optional<size_t> MidiPlayerRack::takeDueEvent (VstMidiEvent& event, int now)
 {
     auto const players = members();

@@ -120,6 +120,16 @@ private:
     NoteReleases leftBehind; // by removed players; these have passed the others already
 };
 
+inline int MidiPlayerRack::framesToNextEvent (int now)
+{
+    int frames = VtoMidiPlayer::never;
+
+    for (auto* player : members())
+        frames = std::min (frames, player->framesToNextEvent (now));
+
+    return frames;
+}
+
 template <class Deliver>
 void MidiPlayerRack::deliverDue (Deliver deliver, int now)
 {
