@@ -20,11 +20,7 @@ struct FakeEngine : Vto::PluginInterface
 
     void prepare (double, int maximumBlockSize) override { longestPiece = maximumBlockSize; }
     bool addMidiEvent (const uint8_t* bytes, int length, int sampleOffset) override;
-    void automate (int index, float value, int sampleOffset) override
-    {
-        values[index] = value;
-        offsets[index] = sampleOffset;
-    }
+    void automate (int index, float value, int) override { values[index] = value; }
     void process (float** in, float** out, int frames) override;
     void setOffline (bool offline) override { isOffline = offline; }
     void idle() override;
@@ -83,7 +79,6 @@ struct FakeEngine : Vto::PluginInterface
 
     Vto::HostInterface& host;
     std::atomic<float> values[numParameters] {};
-    int offsets[numParameters] {}; // of the last automation
     std::vector<Piece> pieces; // the first hundred
     Piece next;
     int longestPiece = 64;
