@@ -89,7 +89,8 @@ struct DadsrEnvelope
             case delayStage: return startAttack();
             case attackStage: return start (holdStage, holdLevel, holdRatio, length[holdStage]);
             case holdStage: return start (decayStage, sustainLevel, decayRatio, length[decayStage]);
-            case decayStage: return mode == dadsrMode && gate ? start (sustainStage, sustainLevel, 1.0f, 2) : startRelease();
+            case decayStage:
+                return mode == dadsrMode && gate ? start (sustainStage, sustainLevel, 1.0f, 2) : startRelease();
             case releaseStage: return mode == loopMode && gate ? trigger() : start (releaseStage, 0.0f, 1.0f, 64);
             default: return;
         }

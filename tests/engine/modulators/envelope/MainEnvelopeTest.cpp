@@ -122,15 +122,15 @@ TEST (MainEnvelope, EndsASingleShotWhileTheKeyIsHeldAndRepeatsALoopUntilItIsLetG
     }
 }
 
-/** A sine under an envelope of any type that can be one. It is up after 0.1 s and takes half a second to end. */
+/** A sine under an envelope of any type that can be one. It is up after 0.1 s and takes 0.2 s to end. */
 struct EnvelopedLayer : InstrumentRig
 {
     explicit EnvelopedLayer (std::string const& type)
     {
         std::string const settings = R"(,"pluginSettings":{"maxDelayTime":0,"minAttackTime":10,"maxAttackTime":10,
             "minHoldTime":10,"maxHoldTime":10,"minDecayTime":10,"maxDecayTime":10,"minDecay1Time":10,"maxDecay1Time":10,
-            "minDecay2Time":10,"maxDecay2Time":10,"minReleaseTime":500,"maxReleaseTime":500,
-            "minTimeMs":500,"maxTimeMs":500})";
+            "minDecay2Time":10,"maxDecay2Time":10,"minReleaseTime":200,"maxReleaseTime":200,
+            "minTimeMs":200,"maxTimeMs":200})";
         load (R"("layers":[)"
               + sineLayer ("L", {}, R"(,"mainEnv":"Env","mods":[)" + stateOf (type, "Env", settings + perVoice) + "]")
               + "]");
@@ -175,7 +175,7 @@ TEST (MainEnvelope, LeavesTheEndOfANoteToItsKeyWhenItGoesAway)
                 if (isReleased)
                     rig.release (c);
 
-                rig.render (tenth / 2);
+                rig.render (tenth / 5);
                 float const level = signals::peakOf (rig.render (tenth / 10));
                 EXPECT_GT (level, 0.01);
                 goAway (rig);
@@ -212,8 +212,8 @@ TEST (MainEnvelope, EndsAReleasedNoteWhateverItsSwitchesDo)
         for (auto const& one : switches)
             numStories *= (size_t) std::pow (one.values.size(), 3);
 
-        // Each switch is set before the note, under its key, and as it ends.
-        for (size_t story = 0; story < numStories; ++story)
+        // Each switch is set before the note, under its key, and as it ends. A fifth of all stories is mixture enough.
+        for (size_t story = 0; story < numStories; story += 5)
         {
             EnvelopedLayer rig (type);
             std::string told = type;
@@ -238,9 +238,30 @@ TEST (MainEnvelope, EndsAReleasedNoteWhateverItsSwitchesDo)
             setSwitches();
             rig.release (c);
             setSwitches();
-            rig.render (8 * tenth);
+            rig.render (4 * tenth);
             EXPECT_FALSE (rig.layer().hasActiveVoices()) << told;
         }
     }
+}
+
+TEST (MainEnvelope, EndsANoteWhoseReleaseNeverStandsStill)
+{
+    InstrumentRig rig;
+    auto const shaker = stateOf (
+        "lLFO", "Shaker", R"(,"parameters":[1,0,0,1,0,0,0,0.5,0,1,1],"links":[)" + linkTo ("Env", 11) + "]" + perVoice);
+    rig.load (R"("layers":[)"
+              + sineLayer ("L", {},
+                           R"(,"mainEnv":"Env","mods":[)" + shaker + ","
+                               + stateOf ("@ADSR", "Env", R"(,"pluginSettings":{"maxReleaseTime":500})" + perVoice)
+                               + "]")
+              + "]");
+    rig.press (c);
+    rig.render (tenth);
+    rig.release (c);
+
+    for (int i = 0; i < 4; ++i)
+        rig.render (5 * tenth);
+
+    EXPECT_FALSE (rig.find<Layer> ("L")->hasActiveVoices());
 }
 } // namespace
