@@ -158,6 +158,9 @@ Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t
             moveLine (note, false);
             return current;
         }
+
+        // From now on the new voice has all keys, and what it replaces would not hear of their ends.
+        forEachActiveVoice ([] (LayerVoice& voice) { voice.held = false; });
     }
 
     fadeOutAll();

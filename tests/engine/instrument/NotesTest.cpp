@@ -182,6 +182,28 @@ TEST (Notes, ALegatoLineBeginsAnewWhileItsVoiceIsOnItsWayOut)
     EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
 }
 
+TEST (Notes, AVoiceThatALegatoLineHasLeftDoesNotComeBack)
+{
+    InstrumentRig rig;
+    rig.load (R"("layers":[)"
+              + sineLayer ("L", R"("useParametersForPolyAndTrueLegato":true,"polyphony":1,"trueLegato":true,
+                                   "stealRepeatedVoices":true,"stealVoiceFadeOutTimeMs":300)")
+              + "]");
+
+    for (int const key : { c, d, d })
+        rig.press (key);
+
+    rig.release (d);
+    rig.render (tick);
+    rig.find ("L")->setParameter (Layer::trueLegato, 0);
+    rig.render (tick);
+    rig.press (e);
+    rig.render (rig.rate);
+    rig.release (e);
+    rig.release (c);
+    EXPECT_THAT (rig.heardKeys(), IsEmpty());
+}
+
 TEST (Notes, AChordAtThePolyphonyLimitFollowsAnotherWhole)
 {
     for (std::string const description : { "{}", R"({"maxPolyphony":4,"voiceManagerPolyphonyScaling":1})" })
