@@ -18,6 +18,11 @@ struct EditorChoice : testing::Test
                                hasForeignContent });
     }
 
+    static juce::TextEditor& GetNotice (const juce::AudioProcessorEditor& editor)
+    {
+        return *FindAll<EditorNotice> (editor).at (0);
+    }
+
     TestContent content;
     const juce::File skins = content.Write ("other.json", "").getParentDirectory();
     const std::unique_ptr<Processor> processor = CreateProcessor();
@@ -41,9 +46,28 @@ TEST_F (EditorChoice, AMistakeInThePageIsShownAboveTheList)
     const auto editor = Open();
 
     EXPECT_NE (dynamic_cast<ZunGenericAudioProcessorEditor*> (editor.get()), nullptr);
-    EXPECT_EQ (FindAll<juce::TextEditor> (*editor).at (0)->getText(),
-               "The page " + file.getFullPathName().quoted()
-                   + R"( was not loaded: "pageData": "componentDefinitions": missing)");
+    EXPECT_EQ (GetNotice (*editor).getText(), "The page " + file.getFullPathName().quoted()
+                                                  + R"( was not loaded: "pageData": "componentDefinitions": missing)");
+}
+
+TEST_F (EditorChoice, WhatAPageCannotFollowIsShownAboveIt)
+{
+    using namespace PageJson;
+    const Json picture { { "version", 1 }, { "imageType", "Regular" }, { "colour", "0" }, { "image", "No.png" } };
+    const auto main =
+        Definition ({ Child ("Lost", "Nothing", "0 0 9 9"), Child ("Picture", "Image", "0 0 9 9", {}, picture),
+                      Child ("Typo", "Key", "0 0 9 9", { { "Data", "Parameter/Named/Stop Tim" } }) },
+                    "#102030");
+    content.Write ("GUI-Popout.json", Page (Block ({ { "Main", main }, { "Key", Pressable() } })).dump());
+
+    for (int opening = 0; opening < 2; ++opening)
+    {
+        const auto editor = Open();
+        const auto text = GetNotice (*editor).getText();
+        for (const auto* mistake : { "Nothing", "No.png", "Stop Tim", "#102030" })
+            EXPECT_TRUE (text.contains (mistake)) << text;
+        EXPECT_GT (editor->getHeight(), 235);
+    }
 }
 
 TEST_F (EditorChoice, APageOpensAtTheScaleOfItsFileUnlessTheContentIsForeign)

@@ -3,6 +3,7 @@
 #include "product/Linked.h"
 #include "ui/Hand.h"
 #include "ui/editor/EditorParts.h"
+#include "ui/editor/Notice.h"
 #include "ui/touch/knobs/Sliders.h"
 
 #include <gtest/gtest.h>
@@ -102,6 +103,8 @@ struct Page : testing::Test
     Hand hand { *editor };
 };
 } // namespace
+
+TEST_F (Page, HasNoMistakes) { EXPECT_TRUE (FindAll<EditorNotice> (*editor).empty()); }
 
 TEST_F (Page, EveryKnobIsDraggedWheeledAndReturnedToItsDefault)
 {
