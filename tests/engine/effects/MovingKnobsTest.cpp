@@ -85,11 +85,10 @@ TEST (MovingKnobs, DoNotClick)
 // The bend while a delay glides is wanted, so this listens from when most of the way is gone.
 TEST (MovingKnobs, LeadDelaysToTheirNewTimeWithoutALeap)
 {
-    std::pair<char const*, char const*> const cases[] { { "@Chorus", "Depth" },
-                                                        { "@Chorus", "Intensity" },
-                                                        { "@ModDelay", "Depth" },
-                                                        { "@FracDelay", "Depth" },
-                                                        { "@DualDelay", "Left ratio" } };
+    std::pair<char const*, char const*> const cases[] { { "@Chorus", "Depth" },         { "@Chorus", "Intensity" },
+                                                        { "@ModDelay", "Depth" },       { "@FracDelay", "Depth" },
+                                                        { "@DualDelay", "Left ratio" }, { "@COMB", "Cutoff" },
+                                                        { "@Allpass", "Cutoff" } };
 
     auto const tone = sine (110.0 / rate, 2 * rate, 0.5f);
 
