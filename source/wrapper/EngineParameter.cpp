@@ -1,7 +1,5 @@
 #include "wrapper/EngineParameter.h"
 
-#include "wrapper/threading/MessageThread.h"
-
 EngineParameter::EngineParameter (Vto::PluginInterface& owner, std::recursive_mutex& mutex, int engineIndex)
     : engine (owner), engineMutex (mutex), index (engineIndex), announcedValue (EngineParameter::getValue())
 {
@@ -53,13 +51,11 @@ float EngineParameter::getValue() const { return LimitParameterValue (engine.get
 
 void EngineParameter::setValue (float value)
 {
-    // The engine believes its UI thread to know when plug-ins come and go. While another thread loads a state, it must
-    // not be caught in the middle of a write.
-    const auto lock = IsOnMessageThread() ? std::unique_lock (engineMutex) : std::unique_lock<std::recursive_mutex>();
-
     value = LimitParameterValue (value);
     announcedValue = value; // whoever sets it is the host or tells it
+    ++numWritesUnderWay;
     engine.setParameter (index, value);
+    --numWritesUnderWay;
 }
 
 bool EngineParameter::Automate (float value, int frame, bool isLastInBlock)

@@ -13,6 +13,9 @@
 class EngineParameter : public juce::AudioPluginInstance::HostedParameter
 {
 public:
+    // In all instances. A write takes no time to speak of.
+    static inline std::atomic<int> numWritesUnderWay { 0 };
+
     // Whoever holds the mutex may ask the engine what its UI thread may.
     EngineParameter (Vto::PluginInterface&, std::recursive_mutex& engineMutex, int index);
 
@@ -27,8 +30,8 @@ public:
     void AnnounceFromEngine (float value) { waitingValue = LimitParameterValue (value); }
     void AnnounceWaiting();
 
-    // Rendering thread, ahead of a block: from that frame of it on. True when the listeners have not heard the value that
-    // is left at the end of the block.
+    // Rendering thread, ahead of a block: from that frame of it on. True when the listeners have not heard the value
+    // that is left at the end of the block.
     bool Automate (float value, int frame, bool isLastInBlock);
 
     // Hosts store automation under it, so the engine's parameters must keep their order for good.

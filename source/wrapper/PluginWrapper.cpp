@@ -188,11 +188,14 @@ void SimplePluginWrapper::SetPluginParameterWriteFromAudio (int index, float val
     if (ofParameter == nullptr)
         return;
 
-    const auto write = [this, index, ofParameter]
+    value = LimitParameterValue (value);
+
+    const auto write = [this, index, value, ofParameter]
     {
-        if (auto latest = ofParameter->waitingValue.load(); latest != Writes::nothingWaits)
+        if (ofParameter->waitingValue != Writes::nothingWaits)
         {
-            SetPluginParameterWrite (index, latest);
+            SetPluginParameterWrite (index, value);
+            auto latest = value;
             ofParameter->waitingValue.compare_exchange_strong (latest, Writes::nothingWaits);
         }
 
@@ -200,7 +203,7 @@ void SimplePluginWrapper::SetPluginParameterWriteFromAudio (int index, float val
     };
 
     ++ofParameter->numUnderWay;
-    ofParameter->waitingValue = LimitParameterValue (value);
+    ofParameter->waitingValue = value;
 
     if (! PostToMessageThread (write))
     {

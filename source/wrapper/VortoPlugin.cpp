@@ -4,6 +4,7 @@
 #include "wrapper/EngineAccess.h"
 
 #include <climits>
+#include <thread>
 
 namespace
 {
@@ -265,9 +266,16 @@ void VortoPlugin::RestoreChunk (const void* data, size_t size)
         return chunkWithoutEngine.replaceAll (data, size);
 
     const ScopedCount notAnEdit (announcing);
-    engine->setChunk (data, static_cast<int> (size));
 
-    // The engine parks a state that comes on a thread it does not know yet, but the host reads the values next.
+    // The engine believes its UI thread to know when plug-ins come and go. From here on that is this thread, so the one
+    // before must not be caught in the middle of a write.
+    engine->idle();
+
+    while (EngineParameter::numWritesUnderWay > 0)
+        std::this_thread::yield();
+
+    // It parks a state that comes before it knows the thread, but the host reads the values next.
+    engine->setChunk (data, static_cast<int> (size));
     engine->idle();
 }
 
