@@ -71,7 +71,7 @@ TEST (WavetableOsc, LanesHaveTheirOwnDetunePanAndPhase)
     rig.play (93, 48000);
     double const second = 0.9875782 * 1760 / 48000;
     EXPECT_LT (levelAt (rig.left, second), 1e-4);
-    EXPECT_NEAR (levelAt (rig.right, second) / levelAt (rig.left, second), M_SQRT2, 0.01);
+    EXPECT_NEAR (levelAt (rig.right, second) / levelAt (rig.left, 1760.0 / rig.rate), M_SQRT2, 0.01);
 
     rig.set ("Pan2", 0.5f);
     rig.set ("Detune2", 0.5f);
