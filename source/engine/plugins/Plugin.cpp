@@ -283,10 +283,12 @@ float VtoPlugin::getNormalizedParameterValue (int index, float displayValue)
 float VtoPlugin::getParameterValueFromText (int index, std::string const& text)
 {
     auto* row = findRow (index);
-    bool const answersItself = row != nullptr && row->fromText;
-    float const own = answersItself ? row->fromText (text) : InternalSynth::getParameterValueFromText (index, text);
-    auto const textOf = [&] (float v) { return getParameterDisplay (index, v); };
-    return (answersItself ? valueFromShownText : valueFromTypedText) (text, textOf, getParameterNumSteps (index), own);
+    bool const readsByItself = row != nullptr && row->fromText;
+    auto const show = [&] (float v) { return getParameterDisplay (index, v); };
+    auto const read = [&] (std::string const& typed)
+    { return readsByItself ? row->fromText (typed) : InternalSynth::getParameterValueFromText (index, typed); };
+
+    return valueFromTypedText (text, { show, read, getParameterNumSteps (index), readsByItself }, getParameter (index));
 }
 
 std::string VtoPlugin::getParameterDisplay (int index, float value)

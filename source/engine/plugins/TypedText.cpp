@@ -2,6 +2,8 @@
 
 #include "engine/framework/Texts.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cmath>
@@ -12,59 +14,75 @@ namespace Vto
 namespace
 {
 constexpr float nowhere = -1;
+constexpr char const* infinite = "1000000000"; // beyond every range, and still at a distance
+
+bool isPartOfNumber (char c) { return std::isdigit ((unsigned char) c) || c == '.'; }
+
+std::string withDecimalPoint (std::string text)
+{
+    for (size_t i = 0; i + 1 < text.size(); ++i)
+        if (text[i] == ',' && std::isdigit ((unsigned char) text[i + 1]))
+            text[i] = '.';
+
+    return text;
+}
 
 /** Case, spaces, a plus and the kind of decimal point say nothing. */
 std::string reduce (std::string const& text)
 {
     std::string reduced;
 
-    for (char const c : text)
+    for (char const c : withDecimalPoint (text))
         if (! std::isspace ((unsigned char) c) && c != '+')
-            reduced += c == ',' ? '.' : (char) std::tolower ((unsigned char) c);
+            reduced += (char) std::tolower ((unsigned char) c);
 
-    if (auto const infinity = reduced.find ("inf"); infinity != std::string::npos)
-        reduced.replace (infinity, 3, "oo");
+    bool const isNegative = reduced[0] == '-';
+    for (std::string const infinity : { "inf", "oo" })
+        if (reduced.compare (isNegative, infinity.size(), infinity) == 0)
+            reduced.replace (isNegative, infinity.size(), infinite);
 
     return reduced;
 }
 
 struct Quantity
 {
-    float number;
-    std::string unit; // what stands around the number
+    double number;
+    std::string unit, before;
+    bool isInBaseUnit = false;
 };
 
+/** None in names such as "1/4" and "1.1.2". Of "90:10" only the first number counts. */
 std::optional<Quantity> readQuantity (std::string const& reduced)
 {
-    auto const isPartOfNumber = [] (char c) { return std::isdigit ((unsigned char) c) || c == '.'; };
     auto const begin = std::find_if (reduced.begin(), reduced.end(), isPartOfNumber);
     auto const end = std::find_if_not (begin, reduced.end(), isPartOfNumber);
     bool const isNegative = begin != reduced.begin() && begin[-1] == '-';
+    float number = 0;
 
-    Quantity read { 0, std::string (reduced.begin(), begin - (isNegative ? 1 : 0)) };
-
-    if (reduced == "-oo" || reduced.rfind ("-oodb", 0) == 0)
-        return Quantity { -INFINITY, reduced.substr (3) };
-
-    if (! Ostrak::parseNumber (std::string (begin, end), read.number))
+    if (! Ostrak::parseNumber (std::string (begin, end), number) || std::count (begin, end, '.') > 1
+        || (end != reduced.end() && *end == '/'))
         return {};
 
-    // Of "90:10" only the first number counts.
-    std::copy_if (end, reduced.end(), std::back_inserter (read.unit),
-                  [] (char c) { return std::isalpha ((unsigned char) c) || c == '%' || (c & 0x80) != 0; });
-
-    if (isNegative)
-        read.number = -read.number;
+    Quantity read { isNegative ? -number : number, {}, std::string (reduced.begin(), begin - (isNegative ? 1 : 0)) };
+    std::copy_if (end, reduced.end(), std::back_inserter (read.unit), [] (char c) { return ! isPartOfNumber (c); });
 
     static constexpr struct
     {
         char const *unit, *base;
-        float factor;
-    } scales[] { { "s", "ms", 1000 }, { "khz", "hz", 1000 } };
+        double factor;
+    } units[] { { "s", "ms", 1000 },   { "sec", "ms", 1000 }, { "ms", "ms", 1 },
+                { "khz", "hz", 1000 }, { "k", "hz", 1000 },   { "hz", "hz", 1 } };
 
-    for (auto const& scale : scales)
-        if (read.unit == scale.unit)
-            return Quantity { read.number * scale.factor, scale.base };
+    for (auto const& known : units)
+        if (read.unit == known.unit)
+            return Quantity { read.number * known.factor, known.base, read.before, true };
+
+    for (auto* text : { &read.before, &read.unit }) // a factor
+        if (*text == "x")
+            text->clear();
+
+    if (isNegative && read.unit.empty() && std::string (begin, end) == infinite) // silence
+        read.unit = "db";
 
     return read;
 }
@@ -72,27 +90,73 @@ std::optional<Quantity> readQuantity (std::string const& reduced)
 class Search
 {
 public:
-    Search (std::string const& text, ValueTexts const& textOf)
-        : typed (reduce (text)), wanted (readQuantity (typed)), textOf (textOf)
+    Search (std::string const& text, std::function<std::string (float v)> const& show)
+        : typed (reduce (text)), wanted (readQuantity (typed)), show (show)
     {
     }
 
-    bool isSaidBy (float v) const { return reduce (textOf (v)) == typed; }
+    bool isSaidBy (float v) const { return reduce (show (v)) == typed; }
 
-    float find (int steps, float own) const
+    /** As "Over" begins "Overwrite". */
+    bool isBegunBy (float v) const
     {
-        constexpr int finest = 1024;
-
-        if (std::isfinite (own) && isSaidBy (std::clamp (own, 0.0f, 1.0f)))
-            return std::clamp (own, 0.0f, 1.0f);
-
-        float v = steps > 0 && steps < finest ? findText (steps) : nowhere;
-        v = v != nowhere ? v : findText (finest);
-        return v != nowhere ? v : findQuantity (finest);
+        return ! typed.empty() && std::isalpha ((unsigned char) typed[0]) && reduce (show (v)).rfind (typed, 0) == 0;
     }
 
     /** The middle of the values whose text is the typed one, or the end of the range that they reach. */
-    float findText (int intervals) const
+    float findText (int steps) const
+    {
+        float const v = steps > 0 && steps < finest ? findTextIn (steps) : nowhere;
+        return v != nowhere ? v : findTextIn (finest);
+    }
+
+    /** The nearest value whose text has a number in the same unit. */
+    float findQuantity() const
+    {
+        float nearest = nowhere;
+        std::optional<double> before, smallest;
+
+        for (int i = 0; i <= finest; ++i)
+        {
+            float const v = (float) i / finest;
+            auto const distance = distanceAt (v);
+
+            if (before && distance && *before * *distance < 0)
+                return bisect ((float) (i - 1) / finest, v, *before);
+
+            if (distance && (! smallest || std::abs (*distance) < *smallest))
+            {
+                smallest = std::abs (*distance);
+                nearest = v;
+            }
+
+            before = distance;
+        }
+
+        return nearest;
+    }
+
+    /** From the typed number to the shown one. None without a number in the same unit. */
+    std::optional<double> distanceAt (float v) const
+    {
+        auto const shown = wanted ? readQuantity (reduce (show (v))) : std::nullopt;
+
+        if (! shown || shown->before != wanted->before)
+            return {};
+
+        // Where none is shown, semitones may be typed, or decibels.
+        bool const fits =
+            wanted->unit.empty() || wanted->unit == shown->unit || (shown->unit.empty() && ! wanted->isInBaseUnit);
+        return fits ? std::optional (shown->number - wanted->number) : std::nullopt;
+    }
+
+    std::string const typed;
+    std::optional<Quantity> const wanted;
+
+private:
+    static constexpr int finest = 1024;
+
+    float findTextIn (int intervals) const
     {
         int first = -1, last = -1;
 
@@ -111,52 +175,7 @@ public:
         return (float) place / (float) intervals;
     }
 
-    /** From the typed number to the shown one. None without a number in the same unit; a number alone is meant in the
-        unit that is shown. */
-    std::optional<float> distanceAt (float v) const
-    {
-        auto const shown = readQuantity (reduce (textOf (v)));
-
-        if (! wanted || ! shown || (! wanted->unit.empty() && shown->unit != wanted->unit))
-            return {};
-
-        return shown->number == wanted->number ? 0 : shown->number - wanted->number;
-    }
-
-    /** Texts without a unit must be the typed one to the letter. */
-    float findQuantity (int intervals) const
-    {
-        float nearest = nowhere, smallest = INFINITY;
-        std::optional<float> before;
-
-        for (int i = 0; i <= intervals; ++i)
-        {
-            float const v = (float) i / (float) intervals;
-            auto const distance = distanceAt (v);
-
-            if (before && distance && *before * *distance < 0)
-                return accept (bisect ((float) (i - 1) / (float) intervals, v, *before));
-
-            if (distance && (nearest == nowhere || std::abs (*distance) < smallest))
-            {
-                smallest = std::abs (*distance);
-                nearest = v;
-            }
-
-            before = distance;
-        }
-
-        return nearest != nowhere ? accept (nearest) : nowhere;
-    }
-
-private:
-    float accept (float v) const
-    {
-        auto const shown = readQuantity (reduce (textOf (v)));
-        return (shown && ! shown->unit.empty()) || isSaidBy (v) ? v : nowhere;
-    }
-
-    float bisect (float low, float high, float atLow) const
+    float bisect (float low, float high, double atLow) const
     {
         for (int step = 0; step < 24; ++step)
         {
@@ -173,30 +192,45 @@ private:
         return fromLow && fromHigh && std::abs (*fromHigh) < std::abs (*fromLow) ? high : low;
     }
 
-    std::string const typed;
-    std::optional<Quantity> const wanted;
-    ValueTexts const& textOf;
+    std::function<std::string (float v)> const& show;
 };
 } // namespace
 
-float valueFromShownText (std::string const& typed, ValueTexts const& textOf, int steps, float own)
+float valueFromShownText (std::string const& typed, std::function<std::string (float v)> const& show, int steps,
+                          float otherwise)
 {
-    Search const search (typed, textOf);
-    float const v = search.find (steps, own);
-    return v != nowhere && search.isSaidBy (v) ? v : own;
+    Search const search (typed, show);
+    float const v = search.isSaidBy (otherwise) ? otherwise : search.findText (steps);
+    return v != nowhere ? v : otherwise;
 }
 
-float valueFromTypedText (std::string const& typed, ValueTexts const& textOf, int steps, float own)
+float valueFromTypedText (std::string const& typed, ParameterTexts const& texts, float present)
 {
-    Search const search (typed, textOf);
-    float const v = search.find (steps, own);
+    Search const search (typed, texts.show);
+    auto const& wanted = search.wanted;
 
-    if (v == nowhere || search.isSaidBy (v))
-        return v == nowhere ? own : v;
+    float const read =
+        texts.read (wanted && wanted->isInBaseUnit ? fmt::format ("{:f} {}", wanted->number, wanted->unit)
+                                                   : withDecimalPoint (typed));
+    float const own = std::isfinite (read) ? std::clamp (read, 0.0f, 1.0f) : present;
 
-    // Texts are rounded, and what the parameter itself makes of the number may be finer.
-    auto const ownDistance = own >= 0 && own <= 1 ? search.distanceAt (own) : std::nullopt;
-    return ownDistance && std::abs (*ownDistance) <= std::abs (search.distanceAt (v).value_or (0)) ? own : v;
+    if (search.isSaidBy (own))
+        return own;
+    if (float const v = search.findText (texts.steps); v != nowhere)
+        return v;
+    if (texts.readsByItself && (search.isBegunBy (own) || (wanted && wanted->unit.empty())))
+        return own;
+
+    float const nearest = search.findQuantity();
+    if (nearest == nowhere)
+        return present;
+
+    auto const ownDistance = search.distanceAt (own);
+    if (ownDistance && std::abs (*ownDistance) <= std::abs (*search.distanceAt (nearest)))
+        return own;
+
+    float const middle = Search (texts.show (nearest), texts.show).findText (texts.steps);
+    return middle != nowhere ? middle : nearest;
 }
 
 } // namespace Vto

@@ -7,14 +7,22 @@
 namespace Vto
 {
 
-/** The text of each value from 0 to 1. */
-using ValueTexts = std::function<std::string (float v)>;
+/** What a parameter shows and reads. */
+struct ParameterTexts
+{
+    std::function<std::string (float v)> show; // of each value from 0 to 1
+    std::function<float (std::string const&)> read;
+    int steps = 0;
+    bool readsByItself = false; // names that are not complete, and numbers without a unit
+};
 
-/** The value whose text is the typed one: `own` if that is so, or if there is none. */
-float valueFromShownText (std::string const& typed, ValueTexts const& textOf, int steps, float own);
+/** The value whose text is the typed one, or says the same: "1,5 sec" is "1500 ms", and what lies outside the range is
+   its nearer end. Where the parameter's own answer comes as near, it is finer than the rounded texts and stays. What
+   cannot be understood gives the present value. */
+float valueFromTypedText (std::string const& typed, ParameterTexts const& texts, float present);
 
-/** The value whose text says the same as the typed one, at least: "1,5 s" is "1500 ms", and what lies outside the range
-    is its nearer end. `own` is the answer to all else, a number without a unit for texts that have none included. */
-float valueFromTypedText (std::string const& typed, ValueTexts const& textOf, int steps, float own);
+/** The value whose text is the typed one to the letter, or `otherwise`. */
+float valueFromShownText (std::string const& typed, std::function<std::string (float v)> const& show, int steps,
+                          float otherwise);
 
 } // namespace Vto

@@ -53,7 +53,7 @@ TEST (Filters, ShowTheirValuesAtTheEdges)
         EXPECT_EQ (TypeBench().add (id).getParameterDisplay (index, value), text) << id;
 
     EXPECT_NEAR (TypeBench().add ("@XPANDF").getParameterValueFromText (5, "392"), 0.5f, 1e-4);
-    EXPECT_NEAR (TypeBench().add ("@COMB").getParameterValueFromText (6, "5.9"), 0.525f, 1e-6);
+    EXPECT_NEAR (TypeBench().add ("@COMB").getNormalizedParameterValue (6, 5.9f), 0.525f, 1e-6);
 }
 
 TEST (Filters, OldPatchesKeepTheirTuning)

@@ -57,7 +57,9 @@ public:
     ProbeEffect (Vto::VtoInstrument* instrument, std::string const& uid) : VtoEffect (instrument, uid, record)
     {
         useSettings (settings);
-        addParameter (first, "First", 0.25f).range = std::pair (-12.0f, 12.0f);
+        auto& semitones =
+            addParameter (first, "First", 0.25f, [] (float v) { return fmt::format ("{} st", 24 * v - 12); });
+        semitones.range = std::pair (-12.0f, 12.0f);
         addParameter (second, "Second", 0.75f).bipolar = true;
     }
 

@@ -47,6 +47,30 @@ std::map<std::string, std::string> const startsByItself {
     { "nShap", "Min|Max|Shape" },
 };
 
+/** The text itself, and its number with a comma, in other units or alone. */
+std::vector<std::string> waysToType (std::string const& shown)
+{
+    static std::regex const quantity (R"(x?([-+]?[0-9]+[.]?[0-9]*) ?(.*))");
+    static std::tuple<char const*, double, char const*> const units[] {
+        { "s", 1, " sec" }, { "s", 1000, " ms" }, { "ms", 1, "ms" },       { "ms", 0.001, " s" },
+        { "kHz", 1, "k" },  { "kHz", 1000, "" },  { "Hz", 0.001, " kHz" }, { "Hz", 1, "" },
+        { "dB", 1, " db" }, { "dB", 1, "" },      { "%", 1, "" },          { "", 1, "" },
+    };
+
+    std::vector<std::string> ways { shown };
+    std::smatch parts;
+
+    if (std::regex_match (shown, parts, quantity))
+        for (auto const& [unit, factor, typedUnit] : units)
+            if (parts[2] == unit)
+            {
+                auto number = fmt::format ("{:.6f}", std::stod (parts[1]) * factor);
+                ways.push_back (number.replace (number.find ('.'), 1, ",") + typedUnit);
+            }
+
+    return ways;
+}
+
 class EveryType : public testing::TestWithParam<std::string>
 {
 protected:
@@ -128,20 +152,31 @@ TEST_P (EveryType, SavesWhatItLoaded)
         });
 }
 
-TEST_P (EveryType, UnderstandsTheTextsThatItShows)
+TEST_P (EveryType, UnderstandsWhatItShowsInAllTheWaysInWhichPeopleTypeIt)
 {
     TypeRig rig (id);
     auto& plugin = rig.plugin();
+    auto const textAt = [&] (int index, float v)
+    {
+        auto const text = plugin.getParameterDisplay (index, v);
+        return text == "-0.0 dB" ? "0.0 dB" : text; // rounded to the same
+    };
 
     for (int index = 0; index < plugin.getNumParameters(); ++index)
     {
         for (float const v : { 0.0f, 0.23f, 0.5f, 0.81f, 1.0f })
         {
-            auto const shown = plugin.getParameterDisplay (index, v);
-            auto const typed = plugin.getParameterValueFromText (index, shown);
-            EXPECT_EQ (plugin.getParameterDisplay (index, std::clamp (typed, 0.0f, 1.0f)), shown)
-                << plugin.getParameterName (index) << " at " << v;
+            auto const shown = textAt (index, v);
+
+            for (auto const& typed : waysToType (shown))
+            {
+                float const value = plugin.getParameterValueFromText (index, typed);
+                EXPECT_EQ (textAt (index, value), shown) << plugin.getParameterName (index) << ": " << typed;
+            }
         }
+
+        EXPECT_EQ (plugin.getParameterValueFromText (index, "nonsense!"), plugin.getParameter (index))
+            << plugin.getParameterName (index);
     }
 }
 
@@ -159,7 +194,10 @@ TEST (TypedTexts, AreReadWithTheirUnits)
         { "@Pan", "Pan", "90:10", "90:10" },
         { "@Gain", "Gain", "-8.0 dB", "-8.0 dB" },
         { "@Gain", "Gain", "-8 db", "-8.0 dB" },
-        { "@Gain", "Gain", "-inf", "-oo" },
+        { "@Gain", "Gain", "-inf dB", "-oo" },
+        { "@TapeStop", "Stop Time", "0,05 sec", "50 ms" },
+        { "@TapeStop", "Max Rewind Speed", "2,5x", "x2.50" },
+        { "@Saw", "Pitch", "7 st", "7" },
         { "@Gain", "Gain", "100 dB", "6.0 dB" },
         { "@Gain", "Bypass", "on", "ON" },
         { "@Gain", "Bypass", "OFF", "OFF" },
