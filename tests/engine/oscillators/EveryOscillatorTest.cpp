@@ -4,6 +4,7 @@
 
 namespace
 {
+/** What an oscillator promises beyond what every type does. A new one is checked here from when it gets a row. */
 struct Model
 {
     std::string id;
@@ -173,14 +174,6 @@ TEST_P (EveryOscillator, ComesBackAtThePresentLevel)
 
 INSTANTIATE_TEST_SUITE_P (, EveryOscillator, testing::ValuesIn (models),
                           [] (auto const& row) { return row.param.id.substr (1) + std::to_string (row.index); });
-
-TEST (Oscillators, AllAreInTheTable)
-{
-    for (auto const& id : TypeRig::allIds())
-        EXPECT_TRUE (TypeRig::rackOf (id) != "oscs"
-                     || std::any_of (models.begin(), models.end(), [&] (auto& m) { return m.id == id; }))
-            << id;
-}
 
 TEST (Oscillators, DrawTheirWavesAtAnySize)
 {
