@@ -132,7 +132,8 @@ void TapeDelay::apply (int slot, float v)
         case flutterRateSlot:
         case flutterSlot:
             flutter.coefficient = 2.0f * displayOf (flutterRateSlot) / sampleRate;
-            flutterDepth = 0.5f * valueOf (flutterSlot) * (0.7f * square (1.0f - valueOf (flutterRateSlot)) + 0.3f);
+            flutterDepth = 0.5f * valueOf (flutterSlot) * (0.7f * square (1.0f - valueOf (flutterRateSlot)) + 0.3f)
+                           * std::sqrt (float (ReducedRate (sampleRate).factor)); // which the filter takes away
             break;
         default:
             updateDistances();

@@ -542,6 +542,8 @@ void Vinyl::reset()
 {
     clear (filter, tone, gate, pop, holdRemaining);
     clock = makeCutoffClock (sampleRate);
+    perFrame = float (ReducedRate (sampleRate).factor);
+    hissLevel = 0.1f * std::sqrt (perFrame);
 }
 
 void Vinyl::apply (int, float)
@@ -556,7 +558,7 @@ void Vinyl::apply (int, float)
     crackleChance = 400.0f * square (valueOf (densitySlot)) * inverseSampleRate;
     popChance = 2.0f * valueOf (popsSlot) * inverseSampleRate;
     holdFrames = int (displayOf (holdSlot) * sampleRate);
-    gate.attack = 0.01f;
+    gate.attack = 0.01f / perFrame;
     gate.release = timeCoefficientOf (releaseSlot);
 }
 
@@ -569,11 +571,12 @@ float Vinyl::nextGate (float level)
 
 Stereo Vinyl::nextNoise()
 {
-    const auto hissAndCrackle = [this] {
-        return 0.1f * random.nextBipolar()
-               + (random.nextUnipolar() < crackleChance ? 2.0f * random.nextBipolar() : 0.0f);
+    const auto hissAndCrackle = [this]
+    {
+        return hissLevel * random.nextBipolar()
+               + (random.nextUnipolar() < crackleChance ? 2.0f * perFrame * random.nextBipolar() : 0.0f);
     };
-    pop = random.nextUnipolar() < popChance ? random.nextBipolar() : 0.995f * pop;
+    pop = random.nextUnipolar() < popChance ? random.nextBipolar() : (1.0f - 0.005f / perFrame) * pop;
     return tone.lowPass (Stereo { hissAndCrackle(), hissAndCrackle() } + pop);
 }
 

@@ -294,6 +294,8 @@ private:
     Glide drive, saturation, makeUp, width, noiseLevel;
     Follower gate;
     float cutoff = 0.0f, crackleChance = 0.0f, popChance = 0.0f, pop = 0.0f;
+    float perFrame = 1.0f; ///< shorter frames hold less of a sound: by this much at a high rate
+    float hissLevel = 0.0f;
     int holdFrames = 0, holdRemaining = 0;
 };
 

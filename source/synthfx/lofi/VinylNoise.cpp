@@ -44,6 +44,8 @@ bool VinylNoise::handleMessage (uint32_t code, void*, int64_t)
 
 void VinylNoise::reset()
 {
+    framesPerSlowFrame = ReducedRate (sampleRate).factor;
+    noiseLevel = std::sqrt (float (framesPerSlowFrame));
     gate = { { cutoffAt (50.0f) }, { cutoffAt (0.5f), 10.0f }, { timeCoefficient (1.0f / 29.964104f, sampleRate) } };
     pops = { { 32.0f / sampleRate }, int (randomUnipolar() * sampleRate) };
     clear (clicks, humPhase);
@@ -160,13 +162,13 @@ inline float VinylNoise::nextPop (float chance, float amount)
 inline Stereo VinylNoise::nextCrackle (float chance, float source)
 {
     crackleLine.write (source);
-    const float probability = 0.003f + 0.097f * density;
+    const float probability = (0.003f + 0.097f * density) / float (framesPerSlowFrame);
 
     if (! isCrackling() || chance >= probability)
         return Stereo {};
 
     return fromMidSide (crackleLine.at (crackleLine.size() - 1), crackleLine.at (0))
-           * (2.0f * levelOf (crackleSlot) * chance / probability);
+           * (2.0f * levelOf (crackleSlot) * chance / probability * float (framesPerSlowFrame));
 }
 
 void VinylNoise::startClick (float chance, float amount)
@@ -178,7 +180,7 @@ void VinylNoise::startClick (float chance, float amount)
 
     const float size = (1.0f - 0.6f * density) * 2.5f * levelOf (clickSlot) * amount * chance * chance;
     clicks.level = size * square (Stereo { randomUnipolar(), randomUnipolar() });
-    clicks.hold = 1 + int (std::floor (sampleRate / 48000.0f * 1.98f) * size * size);
+    clicks.hold = framesPerSlowFrame * (1 + int (size * size));
     clicks.countdown = int (square (square (chance)) * longestClickGap);
 }
 
@@ -201,19 +203,19 @@ inline float VinylNoise::nextHum (float amount)
 }
 
 /** One draw decides on pop, crackle and click together, so a big click is followed by a long pause. */
-inline Stereo VinylNoise::nextNoise (float amount)
+[[gnu::always_inline]] inline Stereo VinylNoise::nextNoise (float amount)
 {
     float draws[drawCount];
     random.fillBipolar (draws, drawCount);
 
     const float chance = 0.5f + 0.5f * draws[eventDraw], pop = nextPop (chance, amount);
     const float muffledPop = pops.isMuffled ? 0.25f * pop : 0.0f;
-    const Stereo sources =
-        sourceFilters.processFixed ((Stereo { draws[rumbleDraw], draws[crackleDraw] } + muffledPop) * baseLevel);
+    const Stereo sources = sourceFilters.processFixed (
+        (Stereo { draws[rumbleDraw], draws[crackleDraw] } * noiseLevel + muffledPop) * baseLevel);
     const float rumble = rumbleLowCut.highPass (sources[0] * 8.0f * levelOf (rumbleSlot));
     const Stereo crackle = nextCrackle (chance, sources[1]);
-    const Stereo hiss =
-        Stereo { draws[leftHissDraw], draws[rightHissDraw] } * (baseLevel * amount * 0.015f * levelOf (hissSlot));
+    const Stereo hiss = Stereo { draws[leftHissDraw], draws[rightHissDraw] }
+                        * (baseLevel * amount * 0.015f * levelOf (hissSlot) * noiseLevel);
     const Stereo click = nextClick (chance, amount) * (0.5f + 0.5f * draws[clickDraw]);
 
     const Stereo surface = surfaceFilter.lowPass (

@@ -100,6 +100,8 @@ private:
     Ring<float> crackleLine;
     float levels[depthOffsetSlot + 1] {};
     float setDepth = 0.0f, wantedDepth = 0.0f, baseLevel = 0.0f, following = 0.0f, release = 1.0f;
+    int framesPerSlowFrame = 1; ///< as many last as long as one at 44.1 or 48 kHz, and hold less of the noise each
+    float noiseLevel = 1.0f;
     float density = 0.0f, longestClickGap = 0.0f, humPhase = 0.0f;
     bool depthWasWritten = false;
 };

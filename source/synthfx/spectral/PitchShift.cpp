@@ -23,8 +23,10 @@ PitchShift::PitchShift (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
 
 void PitchShift::reset()
 {
-    setSize (frameSize, overlaps);
-    clear (bins, targets);
+    const int size = frameSize * ReducedRate (sampleRate).factor;
+    setSize (size, overlaps);
+    bins.assign (size_t (size / 2), {});
+    targets.assign (size_t (size / 2), {});
     isFirstFrame = true;
 }
 
@@ -60,7 +62,7 @@ void PitchShift::moveBins()
     {
         const float place = ratio * bins[k].frequency + 0.5f;
 
-        if (place >= binCount)
+        if (place >= float (targets.size()))
             break;
 
         if (place >= 1.0f)

@@ -3,7 +3,7 @@
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Spectral.h"
 
-#include <array>
+#include <vector>
 
 namespace Belvik::Qz4M
 {
@@ -16,7 +16,7 @@ public:
     using StereoEffect::process;
 
 private:
-    static constexpr int frameSize = 2048, binCount = frameSize / 2, overlaps = 4;
+    static constexpr int frameSize = 2048, overlaps = 4; // at 44.1 and 48 kHz; a frame lasts as long beyond these
 
     /** Of the input. Phases count in turns, frequencies in bins. */
     struct Bin
@@ -42,8 +42,8 @@ private:
     void moveBins();
     void synthesise (float* spectrum);
 
-    std::array<Bin, binCount> bins {};
-    std::array<Target, binCount> targets {};
+    std::vector<Bin> bins;
+    std::vector<Target> targets;
     float ratio = 1.0f, wantedRatio = 1.0f;
     bool isFirstFrame = true;
 };

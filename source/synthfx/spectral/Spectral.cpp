@@ -14,15 +14,13 @@ const qvParameterTypeNumberList divisions { "Bar|1/2|1/2T|1/4|1/4T|1/8|1/8T|1/16
                                             { 4.0f, 2.0f, 4.0f / 3, 1.0f, 2.0f / 3, 0.5f, 1.0f / 3, 0.25f, 1.0f / 6,
                                               0.125f, 1.0f / 12 } };
 
-constexpr int32_t latency = SpectralOverlapFFT::frameSize, hop = latency / SpectralOverlapFFT::overlaps;
-
 float toPower (float v) { return v < 0.01f ? 0.0f : std::exp ((v - 1.0f) * 23.0f); }
 } // namespace
 
-void SpectralOverlapFFT::reset()
+void SpectralOverlapFFT::reset (int size)
 {
-    setSize (frameSize, overlaps);
-    bins.fill ({});
+    setSize (size, overlaps);
+    bins.assign (size_t (size / 2), {});
     dissolvePhase = 0.0f;
     isFirstFrame = true;
 }
@@ -116,7 +114,7 @@ Spectral::Spectral (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffe
     addGlides (mix, gain);
     NoiseLcg16 noise;
 
-    for (size_t i = 0; i < SpectralOverlapFFT::frameSize; ++i)
+    for (size_t i = 0; i < SpectralOverlapFFT::longestFrame; ++i)
         for (auto& channel : channels)
             channel.scatterAngles[i] = noise.nextBipolar() * float (pi);
 
@@ -143,9 +141,12 @@ bool Spectral::handleMidiEvent (const uint8_t* message)
 
 void Spectral::reset()
 {
+    latency =
+        std::min (SpectralOverlapFFT::frameSize * ReducedRate (sampleRate).factor, SpectralOverlapFFT::longestFrame);
+
     for (auto& channel : channels)
     {
-        channel.gate.reset();
+        channel.gate.reset (latency);
         channel.wet.resize (size_t (blockSize));
     }
 
@@ -159,8 +160,8 @@ void Spectral::apply (int slot, float v)
     {
         case minimumFrequencySlot: settings.lowest = placeOf (slot); break;
         case maximumFrequencySlot: settings.highest = placeOf (slot); break;
-        case minimumLevelSlot: settings.minimumLevel = toPower (v); break;
-        case maximumLevelSlot: settings.maximumLevel = toPower (v); break;
+        case minimumLevelSlot: settings.minimumLevel = toPower (v) * powerScale(); break;
+        case maximumLevelSlot: settings.maximumLevel = toPower (v) * powerScale(); break;
         case attackSlot: settings.attack = std::exp (-4.6f * v); break;
         case releaseSlot: settings.release = std::exp (-4.6f * v); break;
         case dissolveSlot: settings.dissolveProbability = v < 0.01f ? 0.0f : 1.0f - std::exp (-6.9f * v); break;
@@ -168,7 +169,8 @@ void Spectral::apply (int slot, float v)
         case rateSlot:
             isOn (syncSlot) ? showAs (rateSlot, divisions) : showAs (rateSlot, seconds);
             settings.dissolveIncrement = isOn (syncSlot)
-                                             ? beatsPerSample * hop / divisions.getNumber (valueOf (rateSlot))
+                                             ? beatsPerSample * float (latency / SpectralOverlapFFT::overlaps)
+                                                   / divisions.getNumber (valueOf (rateSlot))
                                              : std::exp (-6.76f * valueOf (rateSlot));
             break;
         case scatterSlot: channels[0].gate.scatterAmount = channels[1].gate.scatterAmount = v; break;

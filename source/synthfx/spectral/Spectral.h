@@ -12,7 +12,8 @@ namespace Belvik::Qz4M
 class SpectralOverlapFFT final : public OverlapFFT
 {
 public:
-    static constexpr int frameSize = 2048, overlaps = 3;
+    static constexpr int frameSize = 2048, overlaps = 3; ///< at 44.1 and 48 kHz
+    static constexpr int longestFrame = 4 * frameSize;   ///< at 192 kHz, where it lasts as long
 
     /** Places count in floats of the spectrum, two to a bin; levels are powers; rates are per frame. */
     struct Settings
@@ -26,7 +27,7 @@ public:
 
     explicit SpectralOverlapFFT (const Settings& shared) : settings (shared) {}
 
-    void reset();
+    void reset (int size);
     void processFrame (float* spectrum, int32_t n) override;
 
     float dissolvePhase = 0.0f;
@@ -44,7 +45,7 @@ private:
     float followLevel (Bin&, float power) const;
 
     const Settings& settings;
-    std::array<Bin, frameSize / 2> bins;
+    std::vector<Bin> bins;
     bool isFirstFrame = true;
 };
 
@@ -81,7 +82,7 @@ private:
     struct Channel
     {
         SpectralOverlapFFT gate;
-        std::array<float, SpectralOverlapFFT::frameSize> scatterAngles {};
+        std::array<float, SpectralOverlapFFT::longestFrame> scatterAngles {};
         std::vector<float> wet {};
     };
 
@@ -89,12 +90,14 @@ private:
     void apply (int slot, float v) override;
     void render (Block) override;
 
-    float toPlace (float hertz) const { return hertz * (2 * SpectralOverlapFFT::frameSize) / sampleRate; }
+    float toPlace (float hertz) const { return hertz * float (2 * latency) / sampleRate; }
+    float powerScale() const { return float (latency / SpectralOverlapFFT::frameSize); } ///< a longer frame holds more
     int placeOf (int slot) const { return int (toPlace (displayOf (slot)) + 0.5f); }
 
     SpectralOverlapFFT::Settings settings;
     Channel channels[2] { { SpectralOverlapFFT (settings) }, { SpectralOverlapFFT (settings) } };
     Ring<Stereo> dryLine;
+    int32_t latency = SpectralOverlapFFT::frameSize;
     Glide mix, gain;
     float fundamentalHertz = 220.0f, beatsPerSample = 0.0f;
 };

@@ -63,9 +63,12 @@ void Vocoder::configure()
 {
     const auto factor = float (decimator.period);
     const float radiansPerHertz = twoPi * factor / sampleRate, broadness = square (1.0f - valueOf (resonanceSlot));
-    const float attack = timeCoefficient (std::exp (6.0f * valueOf (attackSlot) - 9.0f), sampleRate);
+
+    // Twice as slow as their texts at every rate: each step does the work of two frames at 48 kHz, for one.
+    const float envelopeRate = 2.0f * sampleRate / factor;
+    const float attack = timeCoefficient (std::exp (6.0f * valueOf (attackSlot) - 9.0f), envelopeRate);
     const float release = valueOf (releaseSlot) < 0.99f
-                              ? timeCoefficient (std::exp (6.0f * valueOf (releaseSlot) - 6.0f), sampleRate)
+                              ? timeCoefficient (std::exp (6.0f * valueOf (releaseSlot) - 6.0f), envelopeRate)
                               : 0.0f;
     const float level = 1.2f * square (valueOf (vocoderMixSlot)) * engineGain;
 
