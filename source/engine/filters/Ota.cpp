@@ -41,17 +41,17 @@ public:
     NoteCutoff cutoffLaw() const override { return { settings.cutoffOffset }; }
 
     template <class Kernel>
-    static void selectMode (Kernel& kernel, std::vector<float> const& values)
+    void selectMode (Kernel& kernel, std::vector<float> const& values)
     {
-        kernel.select (choose (values[mode], Kernel::numResponses), values[twelveDb] > 0.5f);
+        kernel.select (choose (values[mode], Kernel::numResponses), values[twelveDb] > 0.5f, getSampleRate());
     }
 
     // The curve shows four steps and the full resonance, whatever the settings and the slope are.
     void computeImpulseResponse (std::vector<float>& samples) override
     {
         DualSvfWithFeedback<4, true> kernel;
-        kernel.set (cyclesAt (getParameter (cutoff)), getParameter (resonance));
         selectMode (kernel, parameterValues());
+        kernel.set (cyclesAt (getParameter (cutoff)), getParameter (resonance));
         strikeKernel (kernel, samples);
     }
 
@@ -60,7 +60,8 @@ public:
     {
         explicit Voice (VtoOtaFilter* f)
             : Voice::FilterVoice (f, f->settings.cutoffSmoothingTimeMs, f->settings.rezSmoothingTimeMs,
-                                  f->settings.monoInput)
+                                  f->settings.monoInput),
+              filter (*f)
         {
         }
 
@@ -69,9 +70,9 @@ public:
             switch (index)
             {
                 case resonance: this->resonanceGlide.setTarget (scaledResonance()); break;
-                case mode: selectMode (this->kernel, this->values); break;
+                case mode: filter.selectMode (this->kernel, this->values); break;
                 case twelveDb:
-                    selectMode (this->kernel, this->values);
+                    filter.selectMode (this->kernel, this->values);
                     this->resonanceGlide.snap (scaledResonance());
                     this->stale = true;
                     break;
@@ -84,6 +85,8 @@ public:
         {
             return this->paramValue (resonance) * (this->paramValue (twelveDb) > 0.5f ? 1 : 0.7f);
         }
+
+        VtoOtaFilter& filter;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeSteppedVoices<Voice> (this); }

@@ -43,6 +43,7 @@ public:
     void computeImpulseResponse (std::vector<float>& samples) override
     {
         Sh101Filter<2, false> kernel;
+        kernel.setRate (getSampleRate());
         kernel.set (cyclesAt (getParameter (cutoff)), getParameter (resonance));
         kernel.slope.snap (getParameter (slope));
         strikeKernel (kernel, samples, 0.5f);
@@ -75,6 +76,7 @@ public:
         void clearState() override
         {
             Base::clearState();
+            kernel.setRate (filter.getSampleRate());
             kernel.slope.setTime (filter.settings.xfadeSmoothingTimeMs, filter.getSampleRate());
             kernel.slope.snap();
         }

@@ -1,4 +1,4 @@
-// A pulse, an octave below the key, whose edges are quintic steps about six samples long.
+// A pulse, an octave below the key, whose edges are quintic steps about six samples long at 48 kHz.
 
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/HardSync.h"
@@ -15,6 +15,7 @@ public:
     SyncMaster master;
     float phase = 0;
     float wantedEdge = 0; // taken once in a cycle, just after the fall
+    float edgeFrames = 6;
 
     void setIncrement (float newIncrement)
     {
@@ -66,7 +67,7 @@ private:
 
     void fitEdges()
     {
-        for (halfWidth = 3 * increment; std::abs (edge) + halfWidth > 1;)
+        for (halfWidth = edgeFrames / 2 * increment; std::abs (edge) + halfWidth > 1;)
             halfWidth *= 0.5f;
     }
 
@@ -160,6 +161,7 @@ public:
 
         void updateFrequency (float keyNote) override
         {
+            wave.edgeFrames = 6 * std::max (1.0f, plugin->getSampleRate() / 48000); // no brighter at high rates
             wave.master.increment = subOctave (paramValue (sub)) * cyclesPerSample (keyNote);
             wave.setIncrement (wave.master.increment * basicSlaveRatio (paramValue (slavePitch)));
         }

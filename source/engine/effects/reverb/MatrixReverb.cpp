@@ -184,7 +184,6 @@ class InputLine
 {
 public:
     void prepare() { line.resize (6000); }
-    void setDamping (float v) { damping = belowOne (v); }
 
     void clear()
     {
@@ -204,9 +203,11 @@ public:
 
     bool isFinite() const { return std::isfinite (state); }
 
+    float damping = 0;
+
 private:
     DelayLine line;
-    float damping = 0, state = 0;
+    float state = 0;
 };
 
 /** Four rounds of plane rotations by one angle, each over another bit of the line's number. */
@@ -249,6 +250,54 @@ struct FeedbackMatrix
     void rotate (Quad& a, Quad& b) const { b += std::exchange (a, a - b * tangent) * tangent; }
 };
 
+/** The inputs and the lines, which feed each other. */
+class Network
+{
+public:
+    void prepare (size_t number)
+    {
+        for (auto& input : inputs)
+            input.prepare();
+
+        for (size_t n = 0; n < numLines; ++n)
+            lines[n].prepare (number * numLines + n);
+    }
+
+    void clear()
+    {
+        for (auto& input : inputs)
+            input.clear();
+
+        for (auto& line : lines)
+            line.clear();
+
+        feedback = {};
+    }
+
+    template <class Delayed>
+    Quad tick (Stereo x, FeedbackMatrix const& matrix, Delayed& delayed)
+    {
+        float const left = inputs[0].tick (x[0], delayed), right = inputs[1].tick (x[1], delayed);
+        std::array<float, numLines> ends;
+        Quad sums {};
+
+#pragma GCC unroll 16
+        for (size_t n = 0; n < numLines; ++n)
+            ends[n] = lines[n].tick (feedback[n], left, right, sums);
+
+        feedback = matrix.apply (ends);
+        return sums;
+    }
+
+    bool isFinite() const { return inputs[0].isFinite() && inputs[1].isFinite(); }
+
+    std::array<InputLine, 2> inputs;
+    std::array<TappedDelayLine, numLines> lines;
+
+private:
+    std::array<float, numLines> feedback {};
+};
+
 /** -48 to +18 dB. The frequency is that of half the gain, not the corner that designBiquad takes. */
 BiquadCoefficients<double> designShelf (BiquadType type, double cycles, double v)
 {
@@ -265,24 +314,22 @@ public:
 
     void prepare() override
     {
-        for (auto& input : inputs)
-            input.prepare();
+        auto const count = (size_t) std::max (std::ceil (effect.getSampleRate() / 48000), 1.0f);
 
-        for (size_t n = 0; n < numLines; ++n)
-            lines[n].prepare (n);
+        if (count != networks.size())
+            networks = std::vector<Network> (count);
+
+        for (size_t i = 0; i < count; ++i)
+            networks[i].prepare (i);
     }
 
     void handleParameterChange (int index, float) override { stale = stale || (index >= decayTime && index <= color); }
 
     void clearState() override
     {
-        for (auto& input : inputs)
-            input.clear();
+        for (auto& network : networks)
+            network.clear();
 
-        for (auto& line : lines)
-            line.clear();
-
-        feedback = {};
         bassShelf = trebleShelf = {};
         follow();
         glide (1);
@@ -317,8 +364,9 @@ public:
                     });
             });
 
-        if (! (inputs[0].isFinite() && inputs[1].isFinite()
-               && std::isfinite (trebleShelf.state.band[0] + trebleShelf.state.band[1])))
+        bool const isFinite = std::all_of (networks.begin(), networks.end(), std::mem_fn (&Network::isFinite));
+
+        if (! (isFinite && std::isfinite (trebleShelf.state.band[0] + trebleShelf.state.band[1])))
             clearState();
 
         return true;
@@ -340,10 +388,18 @@ private:
 
     void glide (float share)
     {
-        for (size_t n = 0; n < numLines; ++n)
+        for (auto& network : networks)
         {
-            approach (lines[n].tapGains, gainTargets[n].taps, share);
-            approach (lines[n].inputGain, gainTargets[n].input, share);
+            for (auto& input : network.inputs)
+                approach (input.damping, inputDampingTarget, share);
+
+            for (size_t n = 0; n < numLines; ++n)
+            {
+                auto& line = network.lines[n];
+                approach (line.tapGains, targets[n].taps, share);
+                approach (line.inputGain, targets[n].gain, share);
+                approach (line.inputDamping, targets[n].damping, share);
+            }
         }
 
         approach (bassShelf.c, bassTarget, share);
@@ -365,10 +421,15 @@ private:
                 damping { wallDamping (order), wallDamping (order + 1) };
             size_t const left = arrival.isFromTheRight() ? 1 : 0, right = 1 - left;
 
-            lines[n].setDistances (length, { distances[left], distances[right], heardAt + arrival.delays[0],
+            targets[n].taps = Quad { gains[left], gains[right], arrival.gains[0], arrival.gains[1] };
+
+            for (auto& network : networks)
+            {
+                auto& line = network.lines[n];
+                line.setDistances (length, { distances[left], distances[right], heardAt + arrival.delays[0],
                                              heardAt + arrival.delays[1] });
-            gainTargets[n].taps = Quad { gains[left], gains[right], arrival.gains[0], arrival.gains[1] };
-            lines[n].tapDamping = Quad { damping[left], damping[right], arrival.damping[0], arrival.damping[1] };
+                line.tapDamping = Quad { damping[left], damping[right], arrival.damping[0], arrival.damping[1] };
+            }
         }
     }
 
@@ -381,6 +442,7 @@ private:
         double const kept = std::min (std::pow (paramValue (decayTime), 0.25), 1.0 / matrix.getExcessGain());
         auto const loopGain = (float) (kept * std::pow (std::cos (angle), 4));
 
+        auto const& lines = networks[0].lines;
         uint32_t shortest = lines[0].getLength();
 
         for (auto const& line : lines)
@@ -389,13 +451,12 @@ private:
         // A line is damped as often as the shortest fits into it, unless "Color" evens that out.
         for (size_t n = 0; n < numLines; ++n)
         {
-            auto& line = lines[n];
-            float const ratio = (float) line.getLength() / (float) shortest, whole = std::trunc (ratio);
+            float const ratio = (float) lines[n].getLength() / (float) shortest, whole = std::trunc (ratio);
             float const passed = std::pow (1 - damping, std::min (whole, 98.0f) + 1);
             float const byLength = 1 - mix (passed, passed * (1 - damping), ratio - whole);
 
-            line.inputDamping = belowOne (mix (byLength, damping, colour));
-            gainTargets[n].input = loopGain;
+            targets[n].damping = belowOne (mix (byLength, damping, colour));
+            targets[n].gain = loopGain;
         }
     }
 
@@ -406,9 +467,7 @@ private:
 
         preDelayFrames.set ((int) (room.preDelayUnit * 4 * amount * amount * effect.getParameter (roomSize)));
 
-        for (auto& input : inputs)
-            input.setDamping (paramValue (hfDamping));
-
+        inputDampingTarget = belowOne (paramValue (hfDamping));
         bassTarget = designShelf (lowShelf, 50 / rate, effect.getParameter (bass));
         trebleTarget = designShelf (highShelf, rate >= 22050 ? 8000 / rate : 0.25, effect.getParameter (treble));
     }
@@ -417,16 +476,8 @@ private:
     Stereo tick (Stereo x, Delayed& delayed)
     {
         delayed.nextFrame();
-        float const left = inputs[0].tick (x[0], delayed), right = inputs[1].tick (x[1], delayed);
-        std::array<float, numLines> ends;
-        Quad sums {};
-
-#pragma GCC unroll 16
-        for (size_t n = 0; n < numLines; ++n)
-            ends[n] = lines[n].tick (feedback[n], left, right, sums);
-
-        feedback = matrix.apply (ends);
-        return equalise (sums);
+        turn = turn + 1 < networks.size() ? turn + 1 : 0;
+        return equalise (networks[turn].tick (x, matrix, delayed));
     }
 
     Stereo equalise (Quad sums)
@@ -442,20 +493,23 @@ private:
     bool stale = true;
     Crossfade<int> preDelayFrames;
     LinearRampOf<Stereo> levels; // wet, dry
-    std::array<InputLine, 2> inputs;
-    std::array<TappedDelayLine, numLines> lines;
+
+    // The room counts in frames of 44.1 or 48 kHz. Beyond these several networks take turns, each with one frame of
+    // two or more, and sound as one does there.
+    std::vector<Network> networks;
+    size_t turn = 0;
     FeedbackMatrix matrix;
-    std::array<float, numLines> feedback {};
     Biquad<double, VSimd<double, 2>> bassShelf, trebleShelf;
 
     // Towards which lines and shelves are on their way.
-    struct LineGains
+    struct LineTargets
     {
         Quad taps {};
-        float input = 0;
+        float gain = 0, damping = 0;
     };
 
-    std::array<LineGains, numLines> gainTargets;
+    std::array<LineTargets, numLines> targets;
+    float inputDampingTarget = 0;
     BiquadCoefficients<double> bassTarget, trebleTarget;
     Strides strides;
 };

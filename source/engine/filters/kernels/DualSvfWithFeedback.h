@@ -19,45 +19,59 @@ public:
         numResponses
     };
 
-    static constexpr int numModes = 2 * numResponses;
+    static constexpr int numModes = 4 * numResponses;
     int mode = 0;
 
     /** At 12 dB the first section is heard; the second still makes the feedback. */
-    void select (int response, bool twelveDb) { mode = 2 * response + (twelveDb ? 1 : 0); }
+    void select (int response, bool twelveDb, float rate)
+    {
+        feedback.setRate (rate);
+        mode = 4 * response + (twelveDb ? 1 : 0) + (feedback.hasHighRate() ? 2 : 0);
+    }
 
     void clear()
     {
         first = second = {};
-        feedback = 0;
+        feedback.clear();
     }
 
     void set (float cycles, float resonance)
     {
         constexpr float highestStable = 0.35f; // only the band-pass states saturate; above this the others run away
-        coefficients.template set<approximate> (std::min (cycles / steps, highestStable), resonance);
+        coefficients.template set<approximate> (std::min (cycles / (float) feedback.getStepsPerFrame(), highestStable),
+                                                resonance);
     }
 
     template <int selected>
     Stereo tick (Stereo x)
     {
-        constexpr int response = selected / 2;
+        constexpr int response = selected / 4;
+        constexpr bool highRate = selected / 2 % 2;
         Stereo twoPoles, fourPoles;
 
-        for (int i = 0; i < steps; ++i)
+        for (int i = 0; i < feedback.template stepsPerFrame<highRate>; ++i)
         {
-            twoPoles = pick<response> (x, step (first, x + feedback));
-            auto const taps = step (second, twoPoles);
+            Stereo& late = feedback.template next<highRate>();
+            twoPoles = pick<response> (x, step<highRate> (first, x + late));
+            auto const taps = step<highRate> (second, twoPoles);
             fourPoles = pick<response> (twoPoles, taps);
-            feedback = taps.band;
+            late = taps.band;
         }
         return selected % 2 == 1 ? twoPoles : fourPoles;
     }
 
 private:
+    template <bool highRate>
     SvfSection::Taps step (SvfSection& section, Stereo x) const
     {
         auto const taps = section.step (x, coefficients);
-        section.bandState = each (section.bandState, [] (float side) { return windowClip (side, 0.25f); });
+        Stereo const clipped = each (section.bandState, [] (float side) { return windowClip (side, 0.25f); });
+
+        if constexpr (highRate)
+            section.bandState += (clipped - section.bandState) * feedback.shareOfStep();
+        else
+            section.bandState = clipped;
+
         return taps;
     }
 
@@ -72,7 +86,7 @@ private:
 
     SvfSection::Coefficients coefficients;
     SvfSection first, second;
-    Stereo feedback;
+    LateFeedback<steps> feedback;
 };
 
 } // namespace Vto

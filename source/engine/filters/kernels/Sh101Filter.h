@@ -16,18 +16,29 @@ public:
     float noiseLevel = 0; // the hiss that starts the oscillation
     uint32_t noiseState = 0;
 
+    static constexpr int numModes = 2;
+    int mode = 0;
+
+    void setRate (float rate)
+    {
+        feedback.setRate (rate);
+        mode = feedback.hasHighRate();
+    }
+
     void clear()
     {
         first = second = {};
-        feedback = 0;
+        feedback.clear();
     }
 
     void set (float cycles, float resonance)
     {
         constexpr float highestStable = 0.49f;
-        coefficients.template set<approximate> (std::min (cycles / steps, highestStable), resonance);
+        coefficients.template set<approximate> (std::min (cycles / (float) feedback.getStepsPerFrame(), highestStable),
+                                                resonance);
     }
 
+    template <int highRate>
     Stereo tick (Stereo input)
     {
         constexpr float level = 5.3f; // how hard a full-scale signal drives the saturator
@@ -35,12 +46,13 @@ public:
         Stereo const x = input * level + nextNoise() * noiseLevel;
         Stereo twoPoles, fourPoles;
 
-        for (int i = 0; i < steps; ++i)
+        for (int i = 0; i < feedback.template stepsPerFrame<highRate>; ++i)
         {
-            twoPoles = first.step (x + feedback, coefficients).low;
+            Stereo& late = feedback.template next<highRate>();
+            twoPoles = first.step (x + late, coefficients).low;
             auto const taps = second.step (twoPoles, coefficients);
             fourPoles = taps.low;
-            feedback = each (limitedTo (1, taps.band), [] (float side) { return windowClip (side, 0.55f); });
+            late = each (limitedTo (1, taps.band), [] (float side) { return windowClip (side, 0.55f); });
         }
         return (twoPoles + (fourPoles - twoPoles) * slope.next()) * (1 / level);
     }
@@ -55,7 +67,7 @@ private:
 
     SvfSection::Coefficients coefficients;
     SvfSection first, second;
-    Stereo feedback;
+    LateFeedback<steps> feedback;
 };
 
 } // namespace Vto
