@@ -9,7 +9,7 @@ namespace Ostrak
 {
 namespace
 {
-constexpr float meterDecay = 0.99f; // in 128 frames, however the host cuts its blocks
+constexpr float meterDecay = 0.99f; // in 128 frames at 44.1 or 48 kHz, however the host cuts its blocks
 constexpr float meterFloor = 1e-7f;
 
 enum PeakMode
@@ -53,7 +53,7 @@ VuMeterProcessor::VuMeterProcessor (int numChannels)
     reset (true);
 }
 
-std::vector<float> const& VuMeterProcessor::process (float** in, int offset, int frames)
+std::vector<float> const& VuMeterProcessor::process (float** in, int offset, int frames, float rate)
 {
     if (! enabled)
     {
@@ -61,8 +61,10 @@ std::vector<float> const& VuMeterProcessor::process (float** in, int offset, int
         return levels;
     }
 
-    if (std::exchange (decayFrames, frames) != frames)
-        decay = std::pow (meterDecay, (float) frames / 128);
+    float const slowFrames = (float) frames * std::min (48000 / rate, 1.0f);
+
+    if (std::exchange (decayFrames, slowFrames) != slowFrames)
+        decay = std::pow (meterDecay, slowFrames / 128);
 
     for (size_t channel = 0; channel < levels.size(); ++channel)
     {

@@ -16,7 +16,7 @@ class VuMeterProcessor
 {
 public:
     explicit VuMeterProcessor (int numChannels);
-    std::vector<float> const& process (float** in, int offset, int frames);
+    std::vector<float> const& process (float** in, int offset, int frames, float rate);
     void reset (bool clearLevels);
 
 protected:
@@ -26,7 +26,7 @@ protected:
 
 private:
     std::vector<float> levels;
-    int decayFrames = 0; // that the decay is for
+    float decayFrames = 0; // that the decay is for
     float decay = 1;
 };
 

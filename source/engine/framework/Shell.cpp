@@ -324,7 +324,7 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
         for (size_t i = 0; i < inputs.size(); ++i)
             Samples::copyWithMultiply (inputs[i], in[i % (size_t) effect.numInputs] + offset, inputGain, frames);
 
-        input.meter.process (inputs.data(), 0, frames);
+        input.meter.process (inputs.data(), 0, frames, sampleRate);
 
         for (size_t i = 0; i < inputs.size(); ++i)
             input.converters[i].raise (inputs[i], frames, oversampling);
@@ -350,7 +350,7 @@ void VstPlugin::renderPiece (float** in, float** out, int offset, int frames)
         copyFinite (outputs[i], rendered[i], frames, outputGain);
     }
 
-    output.meter.process (rendered, 0, frames);
+    output.meter.process (rendered, 0, frames, sampleRate);
 }
 
 void VstPlugin::setParameter (int32_t index, float value)

@@ -301,7 +301,7 @@ bool Layer::processReplacingRange (float** in, float** out, int offset, int fram
         },
         [this] (VstMidiEvent& event) { playOwnNote (event); });
 
-    meter.process (out, offset, frames);
+    meter.process (out, offset, frames, getSampleRate());
     return hasPlayed || notesWait;
 }
 

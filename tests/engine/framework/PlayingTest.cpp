@@ -360,15 +360,16 @@ TEST (Displays, AMeterRunsOnlyForItsUsers)
     VuMeterProvider meter (1);
     float samples[1025] = { -0.5f }, *in = samples;
 
-    meter.process (&in, 0, 2);
+    meter.process (&in, 0, 2, 48000);
     EXPECT_EQ (meter.getLevel (0), 0);
 
     meter.addUser();
-    meter.process (&in, 0, 1);
-    meter.process (&in, 1, 128);
+    meter.process (&in, 0, 1, 48000);
+    meter.process (&in, 1, 128, 48000);
     EXPECT_FLOAT_EQ (meter.getLevel (0), 0.495f);
 
-    meter.process (&in, 1, 1024); // falls as far as in eight blocks of 128
+    meter.process (&in, 1, 512, 48000); // falls as far as in four blocks of 128
+    meter.process (&in, 1, 1024, 96000);
     EXPECT_NEAR (meter.getLevel (0), 0.5 * std::pow (0.99, 9), 1e-6);
 
     meter.setLogarithmic (true);

@@ -49,7 +49,7 @@ public:
 
         void listen (float** in, int frames) override
         {
-            auto const& levels = effect.meter.process (in, 0, frames);
+            auto const& levels = effect.meter.process (in, 0, frames, effect.getSampleRate());
             float const left = std::min (levels[0], 1.0f), right = std::min (levels[1], 1.0f);
             effect.values[effect.peakLeft] = left;
             effect.values[effect.peakRight] = right;
