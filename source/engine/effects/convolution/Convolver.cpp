@@ -93,13 +93,15 @@ void ConvolverEffect::setParameter (int index, float value)
     if (readingProgram)
         return;
 
-    if (index == format && ! isDual() && slots[1].filled)
+    if (index == format && isDual() != slots[1].filled)
     {
         callOnUiThread (
             [] (VtoPlugin& plugin)
             {
-                if (auto& effect = static_cast<ConvolverEffect&> (plugin); ! effect.isDual())
-                    effect.setImpulse (1, {});
+                auto& effect = static_cast<ConvolverEffect&> (plugin);
+
+                if (std::lock_guard const guard (effect.loading); effect.isDual() != effect.slots[1].filled)
+                    effect.chooseImpulse (1, effect.selectedName (1));
             });
     }
     else if (index == reload && value == 1)
@@ -182,7 +184,7 @@ void ConvolverEffect::restoreImpulse (size_t slot, std::string const& name)
             setParameter (impulse1 + (int) slot, i == 0 ? 0 : (float) i / (float) (systemImpulses.size() - 1));
 
     slots[slot].selectorMoved = false;
-    chooseImpulse (slot, slot == 1 && ! isDual() ? "" : name.empty() ? selectedName (slot) : name);
+    chooseImpulse (slot, name.empty() ? selectedName (slot) : name);
 }
 
 // Impulses
@@ -209,7 +211,7 @@ void ConvolverEffect::followSelector (size_t slot)
 void ConvolverEffect::chooseImpulse (size_t slot, std::string const& name)
 {
     slots[slot].chosenAt = getParameter (impulse1 + (int) slot);
-    setImpulse (slot, name);
+    setImpulse (slot, slot == 1 && ! isDual() ? "" : name);
 }
 
 ImpulseShape ConvolverEffect::getShape()

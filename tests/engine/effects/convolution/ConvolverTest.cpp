@@ -331,6 +331,22 @@ TEST (Convolver, FollowsAPatchOfParametersAtOnceAndKeepsAMissingImpulseThatItLea
     EXPECT_THAT (applyPatchWith ("Impulse1", 0), testing::Pair (400u, 400u));
 }
 
+TEST (Convolver, HasASecondImpulseWheneverItIsDualAndKeepsThatWhenReopened)
+{
+    ConvolverBench bench ({ { "a", wavOf ({ noise (100) }) }, { "b", wavOf ({ noise (200) }) } });
+
+    for (auto const& [parameter, value, length] :
+         { std::tuple ("Impulse2", 1.0f, 0u), { "Format", 1, 200 }, { "Impulse2", 0, 100 }, { "Format", 0, 0 } })
+    {
+        bench.set (bench.effect, parameter, value);
+        bench.letSelectorsAct();
+        EXPECT_EQ (bench.curve (4).size(), length) << parameter;
+
+        bench.effect.setProgramState (stateOf (bench.effect), false);
+        EXPECT_EQ (bench.curve (4).size(), length) << parameter << ", reopened";
+    }
+}
+
 TEST (Convolver, ShowsItsValuesAndCurves)
 {
     expectTexts ({ { { "@Convolver" }, "Gain", 0, "-6.0 dB" },
