@@ -53,7 +53,7 @@ picojson::array oneOrMany (picojson::value const& v)
 void readMappings (picojson::value const& json, std::vector<ParameterMapping>& mappings)
 {
     ParameterMapping mapping;
-    mapping.parameter = getIntegerLiteralOr (json, "p", mapping.parameter);
+    mapping.parameter = std::max (getIntegerLiteralOr (json, "p", mapping.parameter), -1);
     mapping.link = getIntegerLiteralOr (json, "ml", mapping.link);
     readNumber (json, "l", mapping.low);
     readNumber (json, "h", mapping.high);
@@ -84,7 +84,7 @@ void readParameter (picojson::value const& json, DefinedParameter& parameter)
     readNumber (json, "d", parameter.defaultValue);
     parameter.displayPlugin = textOf (json, "du");
     parameter.displayParameter = getIntegerLiteralOr (json, "dp", 0);
-    parameter.steps = getIntegerLiteralOr (json, "st", parameter.onOff ? 2 : -1);
+    parameter.steps = std::max (getIntegerLiteralOr (json, "st", parameter.onOff ? 2 : -1), -1);
 
     for (auto const& index : getElements (getMember (json, "pa")))
         parameter.reapplied.push_back (Ostrak::toInt (index));

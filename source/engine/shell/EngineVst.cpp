@@ -187,9 +187,14 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
         else if (! instrument->loadPreset (name, from))
             showEngineAlert (describePresetProblem (name, *from, unusablePatch));
         else
+        {
             for (auto const& mistake :
                  findPatchMistakes (ContentFile (from->files.get(), "presets/" + name).json, *instrument))
                 showEngineAlert (describePresetProblem (name, *from, mistake));
+
+            for (auto const& mistake : findParameterMistakes (content.parameters, *instrument))
+                showEngineAlert (describeProblem ("parameters.json", content.archive, mistake));
+        }
 
         instrument->setProgramName (std::filesystem::path (name).stem().string());
     }

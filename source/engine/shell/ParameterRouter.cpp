@@ -375,9 +375,9 @@ std::string ParameterRouter::getText (int index, float value)
 
 float ParameterRouter::getValueFromText (int index, std::string const& text)
 {
+    float own = getValue (index); // stays where nobody understands the text
     index = followMacros (index);
     auto const& mappings = definition[index].mappings;
-    float own = 0;
 
     if (auto* const target = firstTarget (index); target != nullptr && ! drivesLink (mappings.front()))
     {
@@ -385,12 +385,14 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
         bool const hasUnit =
             text.size() > unit.size() && text.compare (text.size() - unit.size(), unit.size(), unit) == 0;
         auto const typed = text.substr (0, text.size() - (hasUnit ? unit.size() : 0));
-        own = mappings.front().backward (target->getParameterValueFromText (mappings.front().parameter, typed));
+        int const parameter = mappings.front().parameter;
+
+        if (float const v = target->getParameterValueFromText (parameter, typed); v != target->getParameter (parameter))
+            own = mappings.front().backward (v);
     }
-    else
+    else if (float percent = 0; Ostrak::parseNumber (text, percent))
     {
-        Ostrak::parseNumber (text, own);
-        own = withinRange (std::trunc (own) * 0.01f);
+        own = withinRange (std::trunc (percent) * 0.01f);
     }
 
     auto const numTexts = (int) definition[index].displayTexts.size();

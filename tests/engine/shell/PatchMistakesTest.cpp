@@ -22,3 +22,28 @@ TEST_F (Product, EachMistakeInAPatchIsToldInItsOwnWords)
                                        HasSubstr (R"("Follow": "qmodSourcePlugin" names "Nobody", which is not there)"),
                                        HasSubstr (R"("Two": there is no file "Their.wav")")));
 }
+
+TEST_F (Product, MisspeltWordsInAPatchAreToldWithWhatWasMeant)
+{
+    write ("presets/Init.vtop", R"({"path":"@VtoInstrument","uid":"Instrument","parameter":[1],
+        "fxs":[{"path":"@Gain","uid":"Gain","pluginSettings":{"centreGain":0,"comment":"soft"}},
+               {"path":"@Gain","uid":"Twin"},{"path":"@Gain","uid":"Twin"}],
+        "mods":[{"path":"lLFO","uid":"Wobble","settings":{"minFreq":1},"link":[],"links":[{"uid":"Gain","p":6}]}]})");
+    open();
+    EXPECT_THAT (alerts.shown,
+                 UnorderedElementsAre (HasSubstr (R"("Instrument": "parameter" should probably be "parameters")"),
+                                       HasSubstr (R"("Gain": "centreGain" should probably be "centerGain")"),
+                                       HasSubstr (R"(two plug-ins have the uid "Twin")"),
+                                       HasSubstr (R"("Wobble": "settings" should probably be "pluginSettings")"),
+                                       HasSubstr (R"("Wobble": "link" should probably be "links")"),
+                                       HasSubstr (R"("Wobble": "links" names parameter 6 of "Gain", which has 6)")));
+}
+
+TEST_F (Product, AHostParameterThatLeadsNowhereIsTold)
+{
+    open (R"([{"n":"Level","m":{"t":"Gain","p":77}},{"n":"Low","m":{"t":"Gain","p":-2147483648},"st":-2147483648},
+              {"n":"Tone","m":{"t":"OfAnotherPatch","p":3}}])");
+    EXPECT_EQ (plugin->getParameterValueFromText (1, "50"), 0.5f);
+    EXPECT_THAT (alerts.shown, UnorderedElementsAre (HasSubstr (R"("Level" names parameter 77 of "Gain", which has 6)"),
+                                                     HasSubstr (R"("Low" names parameter -1 of "Gain")")));
+}
