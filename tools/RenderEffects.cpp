@@ -10,13 +10,15 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <locale>
+#include <sstream>
 
 using namespace signals;
 
 namespace
 {
-constexpr int second = TypeRig::rate, beat = second / 2;
-constexpr int length = 6 * second; // two bars of sound, then room for the tail
+constexpr int second = 48000, beat = second / 2; // at 120 BPM
+constexpr int length = 6 * second;               // two bars of sound, then room for the tail
 constexpr double rate = second, pi = M_PI;
 
 struct Sound
@@ -106,12 +108,27 @@ void playKeys (TypeRig& rig, int frame)
     }
 }
 
+float readValue (const std::string& choice, size_t equals)
+{
+    std::istringstream text (choice.substr (equals + 1));
+    text.imbue (std::locale::classic());
+    float value = -1;
+    text >> std::noskipws >> value;
+
+    if (text.fail() || text.peek() != EOF || value < 0 || value > 1)
+        throw std::invalid_argument ("\"" + choice + "\": the value is to be a number from 0 to 1, such as 0.5");
+
+    return value;
+}
+
 /** Each of the choices is "<parameter>=<value>" or the text of the type's settings. */
 Sound render (const std::string& id, const std::vector<std::string>& choices, Sound sound)
 {
     const auto isSettings = [] (const std::string& choice) { return choice[0] == '{'; };
     const auto settings = std::find_if (choices.begin(), choices.end(), isSettings);
     TypeRig rig (id, settings != choices.end() ? *settings : "");
+    rig.setSampleRate (second);
+    rig.setTempo (120);
 
     for (const auto& choice : choices)
     {
@@ -120,7 +137,7 @@ Sound render (const std::string& id, const std::vector<std::string>& choices, So
         else if (equals == std::string::npos)
             throw std::invalid_argument ("No value in " + choice);
         else
-            rig.set (choice.substr (0, equals), std::stof (choice.substr (equals + 1)));
+            rig.set (choice.substr (0, equals), readValue (choice, equals));
     }
 
     if (! choices.empty()) // some types work out their sound a while after the last change
@@ -165,28 +182,39 @@ void renderAll (const std::filesystem::path& folder, const std::vector<std::stri
     }
 }
 
-picojson::object stateOf (const std::string& id)
-{
-    picojson::value state;
-    TypeRig (id).plugin().getState (state);
-    return Ostrak::makeObject (state);
-}
-
 /** What a patch can say of the type: its parameters, which go by position, and its members with their defaults. */
 void describe (const std::string& id)
 {
-    TypeRig rig (id);
-    auto& plugin = rig.plugin();
+    const auto stateOf = [] (const std::string& type)
+    {
+        picojson::value state;
+        TypeRig (type).plugin().getState (state);
+        return Ostrak::makeObject (state);
+    };
+
+    // An instrument and its layer hold all the others.
+    const bool isPlace = id == "@VtoInstrument" || id == "@VtoLayer";
+    TypeRig rig (isPlace ? "@4SINE" : id);
+    auto& plugin = id == "@VtoInstrument" ? static_cast<Ostrak::InternalPlugin&> (rig.instrument)
+                   : isPlace              ? *rig.find ("Layer")
+                                          : rig.plugin();
 
     for (int i = 0; i < plugin.getNumParameters(); ++i)
         fmt::print ("{:>3}  {:<32}{:<12.5g}{}\n", i, plugin.getParameterName (i), plugin.getParameter (i),
                     plugin.getParameterDisplay (i, plugin.getParameter (i)));
 
-    auto members = stateOf (id);
+    picojson::value state;
+    plugin.getState (state);
+    auto members = Ostrak::makeObject (state);
+
     for (const auto* plain : { "@Gain", "@4SINE" }) // which have none of their own but settings
         for (const auto& [key, value] : stateOf (plain))
             if (key != "pluginSettings")
                 members.erase (key);
+
+    for (const auto* rack : { "layers", "midiPlayers", "mods", "oscs", "fxs", "utilities" })
+        if (isPlace && members.count (rack) > 0)
+            members[rack] = picojson::value { picojson::array() };
 
     if (! members.empty())
         fmt::print ("\n{}", picojson::value (members).serialize (true));
@@ -196,20 +224,25 @@ void describe (const std::string& id)
 int main (int argc, char** argv)
 try
 {
-    if (argc < 2)
+    const std::vector<std::string> words (argv + 1, argv + argc);
+    const auto ids = TypeRig::allIds();
+    const bool lists = ! words.empty() && words[0] == "--list";
+
+    // A folder that was forgotten would get the name of what came next.
+    if (words.empty() || (! lists && words[0][0] == '-') || std::count (ids.begin(), ids.end(), words[0]) > 0)
         throw std::invalid_argument (
             "Usage: render_effects --list [<type id>]\n"
             "       render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]");
 
-    if (argv[1] == std::string ("--list") && argc > 2)
-        describe (argv[2]);
-    else if (argv[1] == std::string ("--list"))
+    if (lists && words.size() > 1)
+        describe (words[1]);
+    else if (lists)
         for (const auto& type : Vto::allTypes())
             fmt::print ("{:<28}{:<32}{}\n", type.id, type.displayName, type.category);
-    else if (argc == 2)
-        renderAll (argv[1], TypeRig::allIds(), {});
+    else if (words.size() == 1)
+        renderAll (words[0], ids, {});
     else
-        renderAll (argv[1], { argv[2] }, { argv + 3, argv + argc });
+        renderAll (words[0], { words[1] }, { words.begin() + 2, words.end() });
 }
 catch (const std::exception& error)
 {
