@@ -185,6 +185,7 @@ public:
 
             beginBlock();
             instrument.hostFrame = instrument.frame;
+            instrument.nextTick = instrument.frame + framesToTick;
 
             players.process (
                 channels, frames,

@@ -75,6 +75,8 @@ bool Instrument::processRange (float** in, float** out, int offset, int frames)
     if (forceLayerTicks)
         processControlTick();
 
+    nextTick = frame + controlCountdown;
+
     midiPlayers.process (
         StereoAt (out, offset), frames,
         [&] (int from, int length)

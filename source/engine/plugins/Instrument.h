@@ -47,6 +47,7 @@ public:
     float** outputs = nullptr;                  // the instrument's channels for the piece being rendered
     int64_t frame = 0;                          // at which that piece begins
     int64_t hostFrame = 0;                      // to which the host's time belongs
+    int64_t nextTick = 0;                       // the frame at which the control tick after that piece comes
     NoteCounts notes;
     float transpose = 0, masterFineTune = 0; // semitones
     std::atomic<int> bendUp { 3 }, bendDown { 3 }, bendSteps { 64 };

@@ -97,7 +97,7 @@ public:
     /** The same for the frames of a piece: they glide there from where they last stood. */
     LinearRampOf<Stereo>& outputGains();
 
-    /** The first control period without level still fades it out. */
+    /** Without level only once it has faded out. */
     bool shouldSkipRendering() { return osc.bypassed || silentTicks > 1; }
 
     void updatePitchRatio();

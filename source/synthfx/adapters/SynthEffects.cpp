@@ -40,13 +40,12 @@ struct VtoQz4Effect::Voice : VtoVoice
     {
         effect.followHostPosition();
 
-        int const sinceTick = (int) (effect.getFrame() % effect.getControlRate());
+        int const framesToTick = (int) (effect.instrument->nextTick - effect.getFrame());
 
         for (int done = 0, count = 0; done < frames; done += count)
         {
             uint64_t flags = 0; // the module is never told of silence, so it never falls asleep
-            count = effect.context.beginCall (frames - done,
-                                              effect.getControlRate() - (sinceTick + done) % effect.getControlRate());
+            count = effect.context.beginCall (frames - done, framesToTick - done);
             effect.module->process (in, out, count, &flags, offset + done);
             effect.context.advance (count);
         }

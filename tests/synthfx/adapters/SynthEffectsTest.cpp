@@ -126,23 +126,24 @@ TEST (SynthEffects, TakeTheirPhaseFromTheHostsPositionAlsoAfterAJump)
 TEST (SynthEffects, FollowAKnobInAStraightLineFromTickToTick)
 {
     constexpr int ticks = 2000;
-    TypeBench bench;
-    auto& effect = bench.add ("@Qz4ParametricEQ");
-    int const output = indexOf (effect, "Output"), length = effect.getControlRate();
-    auto const bar = [&bench] { return (int) std::floor (bench.time.ppqPos / 4); };
+    TypeRig rig ("@Qz4ParametricEQ");
+    auto& effect = rig.plugin();
+    int const output = indexOf (effect, "Output"), length = TypeRig::tick;
+    auto const bar = [&rig] { return (int) std::floor (rig.time.ppqPos / 4); };
 
-    bench.time.ppqPos = 37.37;
-    bench.time.barStartPos = 36;
-    bench.startTransport();
-    bench.render (constant (0.5f, 100 * length));
+    rig.time.ppqPos = 37.37;
+    rig.time.barStartPos = 36;
+    rig.render (77, 0.5f); // ticks begin anew with the transport
+    rig.startTransport();
+    rig.render (100 * length, 0.5f);
     int const firstBar = bar();
     int bends = 0;
 
     for (int tick = 0; tick < ticks; ++tick)
     {
-        bench.setTempo (131 + 0.01 * std::max (tick - ticks / 2, 0));
+        rig.setTempo (131 + 0.01 * std::max (tick - ticks / 2, 0));
         effect.setParameter (output, tick % 2 == 0 ? 0.2f : 0.8f);
-        auto const line = bench.render (constant (0.5f, length));
+        auto const& line = rig.render (length, 0.5f);
 
         for (int i : { length / 4, length / 2, 3 * length / 4 })
             if (std::abs (line[i] - Vto::mix (line.front(), line.back(), (float) i / (float) (length - 1))) > 1e-4f)
