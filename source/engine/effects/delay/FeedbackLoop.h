@@ -10,15 +10,6 @@ namespace Vto
 /** None in the middle of the knob, inverted below. */
 inline float feedbackGain (float v, float limit) { return (2 * v - 1) * limit; }
 
-/** A new loop has no feedback, but stored values that leave it to the default mean the lowest. */
-inline void keepLowestFeedback (picojson::array& values, size_t index)
-{
-    values.resize (std::max (values.size(), index + 1), picojson::value ("-"));
-
-    if (auto& value = values[index]; value.is<std::string>() && value.get<std::string>() == "-")
-        value = picojson::value (0.0);
-}
-
 /** The effect that a voice hosts in its loop, for the frames of one piece in their order. */
 class HostedEffect
 {

@@ -237,14 +237,6 @@ public:
         addParameter (stereoSpread, "Stereo Spread");
     }
 
-    bool needsParameterMigration (picojson::value const&) override { return true; }
-
-    void migrateParameters (picojson::array& values, picojson::value const& state) override
-    {
-        VtoEffect::migrateParameters (values, state);
-        keepLowestFeedback (values, feedback);
-    }
-
     struct Voice : DryWetVoice
     {
         static constexpr float lineMs = 60;

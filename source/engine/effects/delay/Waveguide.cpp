@@ -65,14 +65,6 @@ public:
         parameters[feedback].bipolar = [this] { return settings.minFeedback + settings.maxFeedback == 0; };
     }
 
-    bool needsParameterMigration (picojson::value const&) override { return true; }
-
-    void migrateParameters (picojson::array& values, picojson::value const& state) override
-    {
-        VtoEffect::migrateParameters (values, state);
-        keepLowestFeedback (values, feedback);
-    }
-
     float cutoffAt (float v) const { return mix (settings.minCutoff, settings.maxCutoff, v); }
     static float inputGainAt (float v) { return mix (0.25f, 1, v); }
 

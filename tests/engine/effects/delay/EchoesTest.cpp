@@ -157,25 +157,15 @@ TEST (Echoes, DoNotDropOutWhileTheyGetLater)
     }
 }
 
-TEST (Echoes, BeginWithoutFeedbackThoughAStoredDefaultIsTheLowest)
+TEST (Echoes, HaveNoFeedbackWhereAPatchLeavesItToTheDefault)
 {
     for (auto const* type : { "@FracDelay", "@Waveguide" })
     {
         TypeBench bench (rate);
         auto& delay = bench.add (type);
-        int const feedback = indexOf (delay, "Feedback");
+        bench.set (delay, "Feedback", 1);
+        delay.setProgramState (json (R"({"parameters":["-","-","-","-","-","-","-","-","-","-"]})"), false);
         EXPECT_LT (peakOf (slice (bench.render (impulse (4 * rate, 0, 1e-3f)), 3 * rate)), 1e-6) << type;
-
-        for (auto const* stored : { R"({"parameters":["-","-","-","-","-","-","-","-","-","-"]})",
-                                    R"({"parameters":[1]})", R"({"parameters":[1,1,0,0,0,0],"ncpp":1})" })
-        {
-            delay.setProgramState (json (stored), false);
-            EXPECT_EQ (delay.getParameter (feedback), 0) << type << stored;
-        }
-
-        delay.setParameter (feedback, 0.7f);
-        delay.setProgramState (stateOf (delay), false);
-        EXPECT_EQ (delay.getParameter (feedback), 0.7f);
     }
 }
 
