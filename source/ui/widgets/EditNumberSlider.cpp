@@ -103,10 +103,10 @@ private:
 
     juce::String GetLowestText() const { return element->GetTextForValue (element->GetValueRange().min).trim(); }
 
-    // The low end of a level has no digits: "-oo". Many write it "-inf".
+    // The low end of a level has no digits: "-oo". Many write it "-inf" or "-inf dB".
     juce::String SpellInfinity (const juce::String& text) const
     {
-        return text.trim().equalsIgnoreCase ("-inf") && ! HasDigits (GetLowestText()) ? GetLowestText() : text;
+        return text.trim().startsWithIgnoreCase ("-inf") && ! HasDigits (GetLowestText()) ? GetLowestText() : text;
     }
 
     bool NamesAValue (const juce::String& text) const

@@ -175,7 +175,8 @@ TEST_F (Desktop, ANumberIsDraggedResetAndTyped)
     // A level: its low end is silence.
     p.toText = [] (double value) { return value <= -1 ? juce::String ("-oo") : juce::String (100 * value); };
     p.fromText = [] (const juce::String& text) { return text == "-oo" ? -1 : text.getDoubleValue() / 100; };
-    for (const auto& [typed, value] : { std::pair ("12.5", 0.125), { "-oo", -1.0 }, { "50", 0.5 }, { "-inf", -1.0 } })
+    for (const auto& [typed, value] :
+         { std::pair ("12.5", 0.125), { "-oo", -1.0 }, { "50", 0.5 }, { "-inf dB", -1.0 } })
     {
         page->DoubleClick (50, 50);
         page->TypeText (typed);
