@@ -240,6 +240,16 @@ TEST (MatrixReverb, LeavesNoOffsetBehindAtFullDamping)
     EXPECT_LT (std::abs (tail.back()), 0.05 * std::abs (tail[rate]));
 }
 
+TEST (MatrixReverb, OpensItsDampingAtOnceWithoutAClick)
+{
+    TypeBench bench (rate);
+    auto& reverb = EffectSetup { "@MVERB", {}, { { "Dry/Wet", 1 }, { "HF Damping", 1 } } }.addTo (bench);
+    auto const tone = generate (rate, [] (int i) { return 0.5 * std::cos (2 * M_PI * 110 * i / rate); });
+    bench.render (tone);
+    bench.set (reverb, "HF Damping", 0);
+    EXPECT_LT (clickIn (bench.render (tone)), 0.02);
+}
+
 TEST (MatrixReverbThreads, RoomsChangeWhileItSoundsAndItGoesWithOnePending)
 {
     TypeBench bench (rate);
