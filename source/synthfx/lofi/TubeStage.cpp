@@ -108,12 +108,13 @@ inline Stereo TubeStage::saturateSlope (Stereo x, float drive)
     return (slopeInput.state + slopeOutput.highPass (moved)) * settings.volume;
 }
 
-/** Leaves an offset for the DC blocker. */
+/** Silence stays silence, or each move of the drive would thump until the DC blocker has followed. */
 inline Stereo TubeStage::saturateUpperHalf (Stereo x, float drive) const
 {
+    constexpr float centre = 0.5f, bentCentre = 0.691964f;
     const float gain = 3.9f * drive * drive + 0.1f;
-    const Stereo raised = 0.5f * gain * x + 0.5f;
-    return (raised < 0.0f ? raised : bend (raised)) * (2.0f * settings.volume / gain) - 1.0f;
+    const Stereo raised = 0.5f * gain * x + centre;
+    return ((raised < 0.0f ? raised : bend (raised)) - bentCentre) * (2.0f * settings.volume / gain);
 }
 
 inline Stereo TubeStage::wrap (Stereo x) const
@@ -133,8 +134,7 @@ void TubeStage::shapeWith (FrameRun& run, Glide masterDrive, Shaper&& shaper)
             // The output gain falls later than the input gain rises, so a jump of the drive swells for a moment.
             inputGain = lerp (inputGain, wantedInputGain, gainGlide);
             outputGain = lerp (outputGain, wantedOutputGain, gainGlide);
-            const float drive = ownDrive * masterDrive.next(),
-                        presence = std::min (1.0f, 5.0f * masterDrive.current);
+            const float drive = ownDrive * masterDrive.next(), presence = std::min (1.0f, 5.0f * masterDrive.current);
 
             if (! settings.oversamples)
                 return dcBlocker.highPass (shaper (x, drive, presence));

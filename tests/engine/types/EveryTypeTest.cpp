@@ -1,9 +1,9 @@
 // What holds for every type, at each processing level that it supports.
+#include "TurnedKnobs.h"
 #include "engine/TypeBench.h"
 #include "engine/framework/Singletons.h"
 #include "support/RealtimeProbe.h"
 #include "synthfx/dsp/Generators.h"
-#include "tools/support/TypeRig.h"
 
 #include <regex>
 
@@ -21,6 +21,10 @@ std::map<std::string, char const*> const notSavedAsLoaded {
     { "lFreeDrawStepper", "a load switches recording off" },
 };
 // clang-format on
+
+std::map<std::string, char const*> const meantToLeap {
+    { "@Granulator", "it is silent until it is triggered" },
+};
 
 /** Knobs whose modulation does not set how a note begins. */
 std::map<std::string, std::string> const startsByItself {
@@ -401,6 +405,23 @@ TEST_P (EveryType, SwitchesOffAndOnWithoutAClick)
             EXPECT_LT (leaving, allowed) << on << ' ' << off;
             EXPECT_LT (play (2), allowed) << on << ' ' << off;
         });
+}
+
+TEST_P (EveryType, IsHardlyLouderWhileAKnobMovesThanWhereItRests)
+{
+    if (auto const rack = TypeRig::rackOf (id); (rack != "fxs" && rack != "oscs") || meantToLeap.count (id) > 0)
+        return;
+
+    Ostrak::globalRandomState = 1;
+    Belvik::Qz4M::seedRandom (1);
+    TurnedKnobs knobs (id);
+    EXPECT_EQ (knobs.findBursts(), "");
+
+    for (unsigned const seed : { 1u, 2u })
+    {
+        knobs.scatter (seed);
+        EXPECT_EQ (knobs.findBursts(), "") << "scattered by " << seed;
+    }
 }
 
 TEST_P (EveryType, ComesBackFromABypassWithoutItsOldSound)
