@@ -114,6 +114,9 @@ public:
             float const inputGain = inputGainAt (paramValue (scaling)), rate = effect.getSampleRate();
             Smoother::Block hz (frequency);
 
+            // The wave is heard to return a frame late, which tunes the loop: beyond 48 kHz by as many as last as long.
+            Quad const lateness = quadOf (std::max (rate / 48000, 1.0f) - 1);
+
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
@@ -123,7 +126,7 @@ public:
 
                            Quad const arrived = outward.read (delay);
                            back.write (lowPass.lowPass (arrived * loopGain));
-                           returned = back.read (delay);
+                           returned = back.read (delay + lateness);
                            return stereoOf (dcBlocker.process (arrived));
                        });
             return true;
