@@ -12,7 +12,9 @@ enum
     active,
     stopTime,
     startTime,
-    volume = 16,
+    recordMode = 13,
+    dryWet = 15,
+    volume,
     bypass = -1 // the host's
 };
 
@@ -173,14 +175,14 @@ TEST (Automation, EveryPointActsAtItsFrameWhateverTheBlockSize)
 TEST (Automation, TheSameSongGivesTheSameSoundWhateverWasPlayedBefore)
 {
     AutomatedTrack track;
-    const std::vector<Point> song {
-        { active, 0, 0 }, { stopTime, 0, 0.1 }, { active, 10000, 1 }, { active, 30000, 0 }
-    };
+    const std::vector<Point> song { { active, 0, 0 },   { stopTime, 0, 0.1 }, { recordMode, 0, 1 }, { dryWet, 0, 0.9 },
+                                    { volume, 0, 0.4 }, { active, 100, 1 },   { active, 30000, 0 } };
     const auto first = track.Play (50000, 441, song);
 
     for (const auto framesBefore : { 16, 1000, 4567 })
     {
-        track.Play (framesBefore, 512, { { active, 0, 1 } }, false);
+        track.Play (framesBefore, 512, { { active, 0, 1 }, { recordMode, 0, 0 }, { dryWet, 0, 0 }, { volume, 0, 0 } },
+                    false);
         EXPECT_EQ (FindFirstDifference (track.Play (50000, 441, song), first), 50000) << framesBefore;
     }
 }

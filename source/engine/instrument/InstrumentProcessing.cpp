@@ -243,12 +243,18 @@ void Instrument::transportStarted()
     restartControlTicks();
 
     if (RenderGate::Block const block (gate); block)
+    {
+        // A song begins as loud as it says, without a glide from its end.
+        takeParameterChanges();
+        output.settle (getSampleRate());
+
         forEachPlugin (
             [] (VtoPlugin& member)
             {
                 if (member.wantsTransport)
                     member.transportStarted();
             });
+    }
 }
 
 void Instrument::transportStopped()

@@ -102,11 +102,15 @@ public:
 
     bool isBlank() const { return blank; }
 
-    /** Ahead of the first frame: a leader on which that fades in, for a head that comes back there. */
-    void addLeader (Stereo next, int frames)
+    /** Ahead of the first frame: a leader on which that fades in, for a head that comes back there. There is no sound
+       yet from which a new way to record could fade. */
+    void addLeader (Stereo next, float seconds, float rate)
     {
-        Stereo const first = onTape (next, recording);
+        fading.settle (rate);
         blank = false;
+
+        Stereo const first = onTape (next, recording);
+        int const frames = (int) (seconds * rate);
 
         for (int i = 1; i < frames; ++i)
             write (first * ((float) i / (float) frames));
@@ -313,6 +317,7 @@ public:
         Stereo const lastInput = input, before = heard() + seam.value;
         clearState();
         effect.windingIsInUse = wasInUse;
+        wet().start (paramValue (dryWet), 0);
 
         if (stopIsPending)
             motion = requested = Motion::stopped;
@@ -353,7 +358,7 @@ public:
         if (tape.isBlank())
         {
             input = Stereo (in[0][offset], in[1][offset]);
-            tape.addLeader (input, framesIn (fadeSeconds));
+            tape.addLeader (input, fadeSeconds, effect.getSampleRate());
         }
 
         do
@@ -768,13 +773,13 @@ void VtoTapeStop::putOutWinding()
             hub()->setParameterRequested.fire (getUid(), index, 0);
 }
 
-// A host may have moved the switches while it sent no audio.
+// A host may have moved knobs and switches while it sent no audio.
 void VtoTapeStop::letGoOfThePast (bool fades)
 {
     if (! clearsOnTransportStart() && ! clearsOnTransportStop())
         return;
 
-    for (int index : { active, rewind, fastForward })
+    for (int index = dryWet; index < getNumParameters(); ++index)
         parameterChanged (index, getParameter (index));
 
     forEachVoice ([=] (VtoVoice& voice) { static_cast<Voice&> (voice).letGoOfThePast (fades); });

@@ -386,6 +386,22 @@ TEST (TapeStop, LetsGoOfThePastWhenTheHostStopsOrStarts)
     }
 }
 
+// A song begins with what its automation says, not with a fade from what was set at its end.
+TEST (TapeStop, AnEmptyTapeIsRecordedInANewWayFromItsFirstFrame)
+{
+    TypeBench bench;
+    auto& tape = bench.add ("@TapeStop", R"({"clearOnTransportStart":true})");
+    bench.render (constant (1, 1000));
+    tape.transportStarted();
+    bench.set (tape, "Record Mode", 0);
+    bench.render (constant (1, 1000));
+
+    bench.set (tape, "On Rewind End", 0.67f);
+    bench.set (tape, "Rewind", 1);
+    bench.render (constant (1, 500)); // a fade
+    EXPECT_THAT (bench.render (constant (1, 8000)), Each (0));
+}
+
 TEST (TapeStop, ANoteBeginsRunningWhateverTheSwitchSays)
 {
     TypeRig rig ("@TapeStop", TypeRig::Setup { {}, true });
