@@ -297,6 +297,33 @@ TEST (DiffuserDelay, SmearsThroughFourAllpassesAndStartsAfreshAtANewTime)
     EXPECT_EQ (loudestFrame (spread.left) - loudestFrame (spread.right), 9307 - 8693);
 }
 
+TEST (DiffuserDelay, EchoesWhileTheTempoFalls)
+{
+    for (const auto* name : { "DiffuserDelay", "DiffusorDelayMKII" })
+    {
+        constexpr int length = beat / 4;
+        Rig rig (name, { { "Mix", 1.0f } });
+        int numEchoes = 0;
+
+        for (double tempo = 120.0; tempo > 80.0;)
+        {
+            rig.run (noise (length));
+            Channel pause;
+
+            for (const double end = tempo - 1.0; tempo > end; tempo -= 0.1)
+            {
+                rig.setTempo (tempo);
+                const auto piece = rig.run (silence (length / 10)).left;
+                pause.insert (pause.end(), piece.begin(), piece.end());
+            }
+
+            numEchoes += rmsOf (pause) > 0.1;
+        }
+
+        EXPECT_GT (numEchoes, 35) << name; // of 40: at first it begins anew
+    }
+}
+
 TEST (TapeDelay, RunsItsTapeAtHalfOfAHighRateAndOffersItsPresets)
 {
     Rig rig ("TapeDelay", { { "Mix", 1.0f }, { "Flutter", 0.0f }, { "Preset", 0.25f } });

@@ -24,7 +24,7 @@ void DiffusingEcho::reset()
 {
     line.resize (int (lineSeconds * sampleRate));
     tailLength = line.size();
-    clear (damping, fade, fadedOut);
+    clear (damping, fade, fadedOut, framesToRestart);
 }
 
 void DiffusingEcho::apply (int, float)
@@ -68,6 +68,23 @@ inline void DiffusingEcho::diffuse (float x)
     line.set (start, x);
 }
 
+/** A change restarts the echo at once. The next one waits until it rests, or a tempo that moves would silence it. */
+void DiffusingEcho::followLayout (int frames)
+{
+    constexpr float secondsAtRest = 0.25f;
+    const int wait = int (secondsAtRest * sampleRate);
+
+    framesToRestart =
+        framesToRestart > 0 && wantedLayout != latestLayout ? wait : std::max (framesToRestart - frames, 0);
+    latestLayout = wantedLayout;
+
+    if (framesToRestart == 0 && layout != wantedLayout)
+    {
+        fade = Fade::out;
+        framesToRestart = wait;
+    }
+}
+
 void DiffusingEcho::advanceFade()
 {
     fadedOut += fade == Fade::out ? controlStep : -controlStep;
@@ -88,8 +105,8 @@ void DiffusingEcho::advanceFade()
 template <typename Place>
 void DiffusingEcho::renderEchoes (Block block, Place&& place)
 {
-    if (block.controlPeriod > 0 && fade == Fade::none && layout != wantedLayout)
-        fade = Fade::out;
+    if (block.controlPeriod > 0)
+        followLayout (block.controlPeriod);
 
     block.transform (
         [&] (Stereo x)

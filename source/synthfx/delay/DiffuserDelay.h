@@ -58,13 +58,15 @@ private:
     };
 
     void adoptLayout();
+    void followLayout (int frames);
     void diffuse (float x);
     void advanceFade();
 
     const float lineSeconds;
     const Stereo weightsInFade;
     LongRing<float> line;
-    Layout layout, wantedLayout;
+    Layout layout, wantedLayout, latestLayout;
+    int framesToRestart = 0;
     int allpassEnds[4] {};
     OnePole<float> damping;
     Glide dry, wet, feedback;
