@@ -32,15 +32,15 @@ void Instrument::process (VstEvents const* midi, float** in, float** out, int fr
     uint32_t const numHolds = gate.getNumHolds();
     bool const wasEdited = std::exchange (holdsSeen, numHolds) != numHolds;
 
-    if (std::exchange (wasHeld, ! block) || ! block || (wasEdited && ! output.isSilent()))
-        output.holdLastSample();
+    if (std::exchange (wasHeld, ! block) || ! block || (wasEdited && ! output.declick.isSilent()))
+        output.declick.holdLastSample();
 
     if (! block)
         keepMissed (midi);
     else if (isStarted())
         renderBlock (midi, in, out, frames);
 
-    output.declick (out, frames);
+    output.declick.process (out, frames);
 }
 
 void Instrument::renderBlock (VstEvents const* midi, float** in, float** out, int frames)
@@ -134,16 +134,15 @@ bool Instrument::renderLayers (float** in, float** out, int frames)
 
     for (auto* layer : layers.members())
     {
-        if (! isRendered (*layer))
-        {
-            layer->skip();
-            continue;
-        }
+        float** const single = layerOutput.channels.data();
 
-        played |= layer->processReplacingRange (in, layerOutput.channels.data(), 0, frames) || options.renderIdleLayers;
+        if (isRendered (*layer))
+            played |= layer->processReplacingRange (in, single, 0, frames) || options.renderIdleLayers;
+        else if (! layer->skip (single, frames))
+            continue;
 
         if (! layer->settings.dontMixIntoOutput)
-            addStereo (layerOutput.channels.data(), out, frames);
+            addStereo (single, out, frames);
     }
 
     return played;

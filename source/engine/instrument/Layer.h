@@ -3,6 +3,7 @@
 #include "engine/framework/Displays.h"
 #include "engine/instrument/LayerVoiceManager.h"
 #include "engine/instrument/Members.h"
+#include "engine/instrument/OutputStage.h"
 #include "engine/instrument/PitchControls.h"
 #include "engine/plugins/Layer.h"
 #include "engine/plugins/MidiPlayer.h"
@@ -100,8 +101,10 @@ public:
     void settle();
     /** In place of processControlTick while the layer is skipped. */
     void globalControlTick();
-    /** In place of processReplacingRange. What rang or faded then is gone when the layer comes back. */
-    void skip() { wasSkipped = true; }
+    /** In place of processReplacingRange. What rang or faded then is gone when the layer comes back. False: nothing is
+        left to hear of it. */
+    bool skip (float** out, int frames);
+    void skip();
 
     std::string getPath() override { return "@VtoLayer"; }
     std::string getName() override { return "VtoLayer"; }
@@ -176,6 +179,7 @@ private:
     void clearMeterWhenSilent();
 
     Smoother left, right;
+    Declick declick;
     std::bitset<128> keysDown[16]; // that it has heard
     int framesToEcho = 0;          // for which its effects may be silent and yet sound again
     bool wasSkipped = false;

@@ -90,6 +90,11 @@ void Layer::wakeUp()
     framesToEcho = 0;
     withVoices ([] (LayerVoiceManager& manager) { manager.dropEndingNotes(); });
 
+    if (hasActiveVoices()) // held notes fade in, while a new one begins as ever
+        declick.holdLastSample();
+    else
+        declick = {};
+
     for (auto* effect : effects.members())
         if (runsOnce (*effect))
             effect->forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
@@ -301,8 +306,27 @@ bool Layer::processReplacingRange (float** in, float** out, int offset, int fram
         },
         [this] (VstMidiEvent& event) { playOwnNote (event); });
 
+    declick.process (StereoAt (out, offset), frames);
     meter.process (out, offset, frames, getSampleRate());
     return hasPlayed || notesWait;
+}
+
+void Layer::skip()
+{
+    if (! std::exchange (wasSkipped, true))
+        declick.holdLastSample();
+}
+
+bool Layer::skip (float** out, int frames)
+{
+    skip();
+
+    if (declick.isSilent())
+        return false;
+
+    clearStereo (out, frames);
+    declick.process (out, frames);
+    return true;
 }
 
 int Layer::playDueNotes()

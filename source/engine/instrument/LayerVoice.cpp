@@ -229,13 +229,25 @@ void LayerVoice::writeGains()
             gains[i] = gains[i] * fadeIn.next() * (fading ? nextFadeGain() : 1.0f);
 }
 
-// The effect must hear this oscillator alone.
-bool LayerVoice::addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames)
+// For what concerns this oscillator and no other: its hosted effect, and the fade of its bypass.
+bool LayerVoice::addAlone (VtoOsc::OscVoice& voice, float** sum, int frames)
 {
+    auto const& bypass = voice.getPlugin()->bypassed;
+
+    if (bypass.isComplete())
+        return true;
+
     float** single = layer.instrument->scratch.channels.data() + 2;
     clearStereo (single, frames);
     bool const sounding = voice.process (single, single, 0, frames);
-    voice.feedbackVoice->play (single, single, frames);
+
+    if (voice.feedbackVoice != nullptr)
+        voice.feedbackVoice->play (single, single, frames);
+
+    for (int i = 0; i < frames && ! bypass.isOver(); ++i)
+        for (int c = 0; c < 2; ++c)
+            single[c][i] *= bypass.heardAt (layer.getFrame() + i);
+
     addStereo (single, sum, frames);
     return sounding;
 }

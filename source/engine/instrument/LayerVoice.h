@@ -48,7 +48,7 @@ private:
     void addShaped (float** out, int frames); // by way of the instrument's scratch buffers
     void addOscillators (float** sum, int frames);
     bool addOscillator (VtoOsc::OscVoice& voice, float** sum, int frames); // false: it has ended
-    bool addThroughHostedEffect (VtoOsc::OscVoice& voice, float** sum, int frames);
+    bool addAlone (VtoOsc::OscVoice& voice, float** sum, int frames);
     float mixInto (float** out, float** sum, int frames); // the last frame's gain
     float const* getForTap() override;
     void writeGains();
@@ -88,7 +88,7 @@ inline void LayerVoice::addOscillators (float** sum, int frames)
     {
         auto& voice = **place;
 
-        if (voice.shouldSkipRendering() || addOscillator (voice, sum, frames))
+        if (voice.isResting() || addOscillator (voice, sum, frames))
         {
             ++place;
             continue;
@@ -104,8 +104,11 @@ inline bool LayerVoice::addOscillator (VtoOsc::OscVoice& voice, float** sum, int
     if (std::exchange (voice.pitchDirty, false))
         voice.updateFrequency (voice.computeKeytrack (voice.key));
 
-    if (voice.feedbackVoice != nullptr && ! voice.feedbackVoice->getPlugin()->bypassed.isComplete())
-        return addThroughHostedEffect (voice, sum, frames);
+    auto* const hosted = voice.feedbackVoice;
+    bool const isHosting = hosted != nullptr && ! hosted->getPlugin()->bypassed.isComplete();
+
+    if (isHosting || ! voice.getPlugin()->bypassed.isOver())
+        return addAlone (voice, sum, frames);
 
     return voice.process (sum, sum, 0, frames);
 }

@@ -39,7 +39,7 @@ OutputStage::OutputStage()
 
 void OutputStage::start (float rate)
 {
-    decaying[0] = decaying[1] = last[0] = last[1] = muting = 0;
+    declick = {};
     settle (rate);
 }
 
@@ -100,7 +100,7 @@ void OutputStage::mixDry (float** dry, float** out, int frames, bool added)
     }
 }
 
-void OutputStage::holdLastSample()
+void Declick::holdLastSample()
 {
     for (int c = 0; c < 2; ++c)
         decaying[c] = std::isfinite (last[c]) && std::abs (last[c]) >= inaudible ? last[c] : 0;
@@ -108,7 +108,7 @@ void OutputStage::holdLastSample()
     muting = 1;
 }
 
-void OutputStage::declick (float** out, int frames)
+void Declick::process (float** out, int frames)
 {
     for (int i = 0; i < frames && muting >= inaudible; ++i, muting *= decayPerFrame)
         for (int c = 0; c < 2; ++c)

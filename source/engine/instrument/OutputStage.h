@@ -4,6 +4,20 @@
 
 namespace Vto
 {
+/** Where a sound is cut, it goes on from its last sample and decays, while what follows fades in. */
+class Declick
+{
+public:
+    void holdLastSample();
+    bool isSilent() const { return last[0] == 0 && last[1] == 0; }
+    /** At the end of every block, rendered or not. */
+    void process (float** out, int frames);
+
+private:
+    float decaying[2] {}, last[2] {};
+    float muting = 0; // the share of the rendered sound that is not heard yet
+};
+
 /** The end of the instrument's signal path: dry/wet, last fade, level and pan, and the de-click of interruptions. */
 struct OutputStage
 {
@@ -11,6 +25,7 @@ struct OutputStage
     bool wetIsAdded = false; // the wet signal joins the whole dry one instead of replacing it
     Smoother left, right, wet;
     LinearRamp fade;
+    Declick declick;
 
     OutputStage();
     void start (float rate);
@@ -23,17 +38,8 @@ struct OutputStage
     /** The dry signal is null for a synthesizer. */
     void process (float** dry, float** out, int frames, bool fading);
 
-    /** The output goes on from its last sample and decays, while what is rendered fades in. */
-    void holdLastSample();
-    bool isSilent() const { return last[0] == 0 && last[1] == 0; }
-    /** At the end of every block, rendered or not. */
-    void declick (float** out, int frames);
-
 private:
     void mixDry (float** dry, float** out, int frames, bool added);
-
-    float decaying[2] {}, last[2] {};
-    float muting = 0; // the share of the rendered sound that is not heard yet
 };
 
 /** Multiplies the samples by a gain that may be on its way; whoever owns it lets it settle at the control tick. */

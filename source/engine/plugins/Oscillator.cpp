@@ -226,7 +226,6 @@ void VtoOsc::OscVoice::start()
 {
     tuned = {}; // the scale may be another by now
     glide = {}; // the note before may have ended halfway
-    silentTicks = 0;
     VtoVoice::start();
 }
 
@@ -235,7 +234,9 @@ void VtoOsc::OscVoice::finishStart()
 {
     VtoVoice::finishStart();
     outputGains().start (gains.target, 0);
-    silentTicks = osc.oscSettings.skipRenderingIfZeroLevel && values[level] == 0 ? 2 : 0; // there is nothing to fade
+
+    if (ticksToRest > 0) // there is nothing to fade
+        ticksToRest = resting;
 }
 
 // Back from a bypass it has the level of now, not the one that it had then.
@@ -256,7 +257,7 @@ void VtoOsc::OscVoice::programStateApplied()
     VtoVoice::programStateApplied();
 }
 
-void VtoOsc::OscVoice::handleParameterChange (int index, float)
+void VtoOsc::OscVoice::handleParameterChange (int index, float value)
 {
     if (index == tune)
     {
@@ -273,7 +274,8 @@ void VtoOsc::OscVoice::handleParameterChange (int index, float)
     else if (index == level)
     {
         constexpr float longestFade = 0.1f; // of all models, in seconds; what it cut would be heard when they come back
-        silentTicks = -osc.ticksIn (longestFade);
+        bool const willRest = value == 0 && osc.oscSettings.skipRenderingIfZeroLevel;
+        ticksToRest = willRest ? osc.ticksIn (longestFade) + 1 : 0;
     }
     else if (index == portamento && glide.remaining > 0 && glide.remaining == glideTicks)
     {

@@ -59,6 +59,7 @@ public:
 
     bool canHostEffect() override { return true; }
     uint8_t getDefaultProcessingLevel() override { return 0; }
+    int getBypassFade() override { return 2 * getControlRate(); } // half of it is heard, as long as a level glides
     void quantizeParameter (int index, float& value) override;
     void getProgramState (picojson::value& out, bool full) override;
     bool setProgramState (picojson::value const& in, bool full) override;
@@ -97,8 +98,8 @@ public:
     /** The same for the frames of a piece: they glide there from where they last stood. */
     LinearRampOf<Stereo>& outputGains();
 
-    /** Without level only once it has faded out. */
-    bool shouldSkipRendering() { return osc.bypassed || silentTicks > 1; }
+    /** Its level has been at 0 for so long that nothing is left of it, where that ends the rendering. */
+    bool isResting() const { return ticksToRest == resting; }
 
     void updatePitchRatio();
     void updateShiftRatio();
@@ -134,7 +135,9 @@ private:
     LinearRampOf<Stereo> gains;
     float pitchSemitones = 0; // "Pitch", kept since a vibrato moves "Tune" at every tick
     int glideTicks = 0;       // the whole length of the present glide
-    int silentTicks = 0;      // since the level went to 0, where that ends the rendering
+    int ticksToRest = 0;      // 0 while it has a level
+
+    static constexpr int resting = -1;
 
     // Gains and, under vibrato, the frequency are asked for at every tick. Pan law and scale are consulted only when
     // the position or the note has moved.
@@ -178,7 +181,9 @@ inline LinearRampOf<Stereo>& VtoOsc::OscVoice::outputGains()
 inline void VtoOsc::OscVoice::controlTick()
 {
     VtoVoice::controlTick();
-    silentTicks = osc.oscSettings.skipRenderingIfZeroLevel && values[level] == 0 ? silentTicks + 1 : 0;
+
+    if (ticksToRest > 0 && --ticksToRest == 0)
+        ticksToRest = resting;
 
     if (glide.remaining > 0)
     {

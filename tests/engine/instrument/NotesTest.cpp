@@ -70,6 +70,35 @@ TEST (Notes, ALayerThatRestsStartsNoneButHearsAllElse)
     }
 }
 
+TEST (Notes, DoNotClickWhenWhatPlaysThemIsSwitched)
+{
+    std::pair<char const*, std::function<void (TwoLayers&, bool on)>> const switches[] {
+        { "the oscillator",
+          [] (TwoLayers& rig, bool on) { rig.find ("HeardOsc")->setParameter (VtoPlugin::bypass, on); } },
+        { "the layer", [] (TwoLayers& rig, bool on) { rig.find ("Heard")->setParameter (VtoPlugin::bypass, on); } },
+        { "another layer's solo",
+          [] (TwoLayers& rig, bool on) { rig.find ("Silent")->setParameter (Layer::solo, on ? 0 : 1); } },
+    };
+
+    for (auto const& [what, set] : switches)
+    {
+        TwoLayers rig;
+        rig.press (c);
+        float const level = signals::peakOf (rig.render (rig.rate / 2));
+
+        for (int i = 0; i < 20; ++i)
+        {
+            auto sound = rig.render (1000 + 7 * i);
+            set (rig, i % 2 != 0);
+            auto const after = rig.render (rig.rate / 10);
+            sound.insert (sound.end(), after.begin(), after.end());
+            EXPECT_LT (signals::clickIn (sound), 0.05f * level) << what;
+            EXPECT_NEAR (std::abs (signals::peakOf (rig.render (rig.rate / 10))), i % 2 != 0 ? level : 0, 0.01f)
+                << what;
+        }
+    }
+}
+
 TEST (Notes, AKeyThatWentUpWhileItsLayerRestedIsNotGoneBackTo)
 {
     TwoLayers rig (R"("polyphony":1,"exclusiveZone":1)");
