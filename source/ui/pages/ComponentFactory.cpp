@@ -16,20 +16,34 @@ public:
     /** Null for a built-in widget, for an unknown name and for a definition that the walk is inside of already. */
     const DefinitionEntry* Enter (const ComponentData& component)
     {
-        if (component.type != nullptr)
-            return nullptr;
+        const auto* entry = Find (component);
+        return entry == nullptr || IsInside (*entry) ? nullptr : path.emplace_back (entry);
+    }
 
-        const auto entry = definitions.find (static_cast<const CustomComponent::Data&> (*component.record).type);
-        if (entry == definitions.end() || std::find (path.begin(), path.end(), &*entry) != path.end())
-            return nullptr;
-
-        return path.emplace_back (&*entry);
+    bool WouldRepeat (const ComponentData& component) const
+    {
+        const auto* entry = Find (component);
+        return entry != nullptr && IsInside (*entry);
     }
 
     void Leave() { path.pop_back(); }
     int GetDepth() const { return int (path.size()); }
 
 private:
+    const DefinitionEntry* Find (const ComponentData& component) const
+    {
+        if (component.type != nullptr)
+            return nullptr;
+
+        const auto entry = definitions.find (static_cast<const CustomComponent::Data&> (*component.record).type);
+        return entry != definitions.end() ? &*entry : nullptr;
+    }
+
+    bool IsInside (const DefinitionEntry& entry) const
+    {
+        return std::find (path.begin(), path.end(), &entry) != path.end();
+    }
+
     const ComponentDefinitionMap& definitions;
     std::vector<const DefinitionEntry*> path;
 };
@@ -221,6 +235,9 @@ void Count (Nesting& nesting, const ComponentData& component, juce::uint64 copie
         if ((total += copies) > mostComponents)
             refuse (definition.GetNumCopies() > 1 ? "repeats" : "componentsData",
                     "the page would have more than " + juce::String (mostComponents) + " components");
+
+        if (nesting.WouldRepeat (child.componentData))
+            ComplainOfPage (definition.Locate (child) + ": \"type\": this would lie inside of itself");
 
         Count (nesting, child.componentData, copies, total);
     }

@@ -1,6 +1,7 @@
 #include "ui/pages/PageData.h"
 
 #include "ui/pages/LegacyPage.h"
+#include "ui/widgets/PageComplaint.h"
 
 #include <nlohmann/json.hpp>
 
@@ -70,6 +71,11 @@ PageData::PageData (const juce::File& file)
     Node (document).Read ("pageData", *this);
     componentDefinitions.folder = file.getParentDirectory();
     CheckColours (document, file);
+
+    for (const auto& [index, tab] : tabs)
+        if (tab.initialSize.isEmpty())
+            ComplainOfPage (file.getFullPathName().quoted() + ": " + tab.tabName.quoted()
+                            + ": \"initialSize\" leaves no room");
 }
 
 void PageData::Load (const Node& node)

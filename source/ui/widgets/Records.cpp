@@ -21,6 +21,14 @@ int ParseJustification (const juce::String& text)
             flags |= flag;
     return flags;
 }
+
+/** The framework reads a word as 0, and what is missing as well. */
+bool IsFourNumbers (const juce::String& text)
+{
+    constexpr auto separators = ",; \t\r\n";
+    return text.containsOnly (juce::String ("0123456789.+-e") + separators)
+           && juce::StringArray::fromTokens (text.trim(), separators, {}).size() == 4;
+}
 } // namespace
 
 void BoundsData::Load (const Node& node)
@@ -40,7 +48,7 @@ void BoundsData::Load (const Node& node)
         juce::String text;
         node.Read ("bounds", text);
         bounds = juce::Rectangle<float>::fromString (text);
-        if (text.isNotEmpty() && juce::StringArray::fromTokens (text.trim(), ",; \t\r\n", {}).size() != 4)
+        if (text.isNotEmpty() && ! IsFourNumbers (text))
             doubtfulBounds = text;
     }
 

@@ -200,6 +200,7 @@ TEST (PageFiles, AMistakeThatLeavesThePageUsableIsNamedToo)
         { "componentData/type", "XYPod", R"("type": "XYPod" is neither a widget nor a definition)" },
         { "bounds/bounds", "0 0 9", R"("bounds": "0 0 9" is not four numbers with one blank between)" },
         { "bounds/bounds", "0, 0, 9, 9", R"("bounds": "0, 0, 9, 9" is not four numbers with one blank between)" },
+        { "bounds/bounds", "left 0 9 9", R"("bounds": "left 0 9 9" is not four numbers with one blank between)" },
         { "componentData/data/lineColour", "#ffa630",
           R"("lineColour": "#ffa630" is no colour, which has eight digits, as "ffffa630")" },
         { "componentData/data/colour", "ffa630",
@@ -220,6 +221,13 @@ TEST (PageFiles, AMistakeThatLeavesThePageUsableIsNamedToo)
         EXPECT_THAT (content.complaints[0].toStdString(),
                      EndsWith (std::string (R"(page.json": "Main": "Pad": )") + message));
     }
+
+    TestContent content;
+    const auto page = content.Load (Page (Block ({ { "Main", Definition ({ Child ("Own", "Main", "0 0 9 9") }) } }),
+                                          std::vector<Json> (1, Tab ("0 0 400"))));
+    EXPECT_THAT (page.GetComplaints().joinIntoString ("|").toStdString(),
+                 testing::ContainsRegex (
+                     R"("Tab": "initialSize" leaves no room\|.*"Own": "type": this would lie inside of itself)"));
 }
 
 TEST (PageFiles, AMisspeltPathIsNamedOnceWhereItIsWritten)
