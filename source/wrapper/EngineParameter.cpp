@@ -23,7 +23,10 @@ void EngineParameter::Refresh()
 {
     ReadDescription();
 
-    if (const auto value = getValue(); value != announcedValue)
+    // Within a block the engine may still have the value from before the host's own, which is no news to the host.
+    const auto before = automation.load();
+
+    if (const auto value = getValue(); value != announcedValue && ! IsAwaited (before) && automation == before)
         Announce (value);
 }
 
@@ -61,6 +64,10 @@ void EngineParameter::setValue (float value)
 bool EngineParameter::Automate (float value, int frame, bool isLastInBlock)
 {
     value = LimitParameterValue (value);
+
+    if (frame > 0) // else the engine has it at once
+        automation |= 1;
+
     engine.automate (index, value, frame);
     return isLastInBlock && announcedValue.exchange (value) != value;
 }

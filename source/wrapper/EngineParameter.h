@@ -34,6 +34,13 @@ public:
     // that is left at the end of the block.
     bool Automate (float value, int frame, bool isLastInBlock);
 
+    // Rendering thread, behind the block: the engine has taken up all of that.
+    void EndAutomation()
+    {
+        if (IsAwaited (automation))
+            ++automation;
+    }
+
     // Hosts store automation under it, so the engine's parameters must keep their order for good.
     juce::String getParameterID() const override { return juce::String (index); }
 
@@ -52,6 +59,8 @@ public:
 private:
     static constexpr float nothingWaits = -1;
 
+    static bool IsAwaited (unsigned automation) { return automation % 2 != 0; }
+
     void ReadDescription();
     void Announce (float value);
 
@@ -65,6 +74,7 @@ private:
     std::atomic<int> steps { 0 };
     std::atomic<bool> automatable { true }, drivesOthers { false };
     std::atomic<float> announcedValue, waitingValue { nothingWaits };
+    std::atomic<unsigned> automation { 0 }; // odd while a block is to take up what the host has written
 };
 
 // The engine's texts come from content files, which need not be valid UTF-8.

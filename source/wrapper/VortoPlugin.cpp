@@ -158,6 +158,9 @@ void VortoPlugin::Process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& mi
         transport.Take (position.orFallback (juce::AudioPlayHead::PositionInfo()));
         engine->setOffline (isNonRealtime());
         renderer.Render (*engine, audio, midi, monoInput, bypassed);
+
+        for (auto* parameter : engineParameters)
+            parameter->EndAutomation();
     }
     else if (silenced && ! bypassed)
     {

@@ -319,6 +319,27 @@ TEST_F (Plugin, ALoadedStateIsAnnouncedAsAWholeAndIsNoEdit)
     EXPECT_FALSE (wrapper.pluginStateChanged.Get());
 }
 
+TEST_F (Plugin, AutomationThatWaitsForItsFrameIsNotTakenBack)
+{
+    const Witness witness (*plugin);
+    plugin->AutomateParameter (2, 0.5f, 100, true);
+
+    for (const auto valueInEngine : { 0.0f, 0.5f })
+    {
+        engine.values[2] = valueInEngine;
+        const auto before = witness.stateChanges;
+        engine.host.updateDisplay();
+        EXPECT_TRUE (RunMessagesUntil ([&] { return witness.stateChanges > before; }));
+        EXPECT_THAT (witness.heard, testing::Not (testing::Contains ("host 2=0")))
+            << "the host would take it for an edit";
+    }
+
+    Process();
+    engine.values[2] = 0;
+    engine.host.updateDisplay();
+    EXPECT_TRUE (RunMessagesUntil ([&] { return witness.heard.back() == "changed 2=0"; })) << "a preset, for instance";
+}
+
 TEST_F (Plugin, AnEditOnItsWayIsSavedAndNeverOverwritesWhatIsLoadedNext)
 {
     ThreadEnqueuer editor (plugin->GetQueues());
