@@ -45,6 +45,9 @@ PluginWrapperEditorWithToolbar::PluginWrapperEditorWithToolbar (PluginWrapper& w
     setOpaque (true);
 }
 
+// A menu is a window of its own, which would stay on the screen and keep the mouse from all other editors.
+PluginWrapperEditorWithToolbar::~PluginWrapperEditorWithToolbar() { juce::PopupMenu::dismissAllActiveMenus(); }
+
 void PluginWrapperEditorWithToolbar::ShowView (juce::Viewport& newView, int contentWidth, int contentHeight)
 {
     view = &newView;

@@ -13,6 +13,7 @@ class PluginWrapperEditorWithToolbar : public juce::AudioProcessorEditor, public
 public:
     PluginWrapperEditorWithToolbar (PluginWrapper&, ThreadQueues&, juce::ApplicationProperties&,
                                     PluginWrapperUpdateChecker&, Analytics::Session&);
+    ~PluginWrapperEditorWithToolbar() override;
 
     void paint (juce::Graphics& g) override { g.fillAll (GetEditorBackground()); }
     void resized() override;

@@ -313,8 +313,15 @@ TEST_F (Editors, FailuresWithPresetsAreToldAndLoseNothing)
     EXPECT_EQ (one.GetCombo().getText(), "Plain");
 
     // The host may close the editor under an open menu or question.
-    const auto menu = toolbar.CreateMenu();
-    toolbar.SavePreset (plain.withFileExtension (""));
+    Hand (*one.editor).Click (*FindByName (*one.editor, "Menu"));
+    ASSERT_TRUE (RunMessagesUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    one.editor.reset();
+    RunPendingMessages();
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "a menu without its editor would stay";
+
+    auto& reopened = one.Open().toolbar;
+    const auto menu = reopened.CreateMenu();
+    reopened.SavePreset (plain.withFileExtension (""));
     one.editor.reset();
     EXPECT_EQ (AnswerBox (1), "") << "a box without its editor would block all others";
     EXPECT_EQ (FindOffer(), nullptr);
