@@ -7,8 +7,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 #include <numeric>
-#include <set>
 
 namespace Vto
 {
@@ -64,30 +64,38 @@ std::string describeMissing (int parameter, std::string const& uid, Instrument& 
     return fmt::format ("names parameter {} of \"{}\", which has {}", parameter, uid, plugin->getNumParameters());
 }
 
+/** Calls with the JSON of every plug-in at any depth, and with the key under which it stands. */
+template <class F>
+void forEachPluginIn (picojson::value const& json, std::string const& key, F const& call)
+{
+    auto const visit = [&call] (picojson::value const& child, std::string const& childKey)
+    {
+        if (getMember (child, "path").is<std::string>())
+            call (child, childKey);
+        forEachPluginIn (child, childKey, call);
+    };
+
+    for (auto const& element : getElements (json))
+        visit (element, key);
+
+    if (json.is<picojson::object>())
+        for (auto const& [name, member] : json.get<picojson::object>())
+            visit (member, name);
+}
+
 class Search
 {
 public:
     explicit Search (Instrument& instrument) : instrument (instrument) {}
 
-    void checkInstrument (picojson::value const& patch)
+    void checkPatch (picojson::value const& patch)
     {
         picojson::value state;
         instrument.getState (state);
         checkWords (instrument.getUid(), patch, state);
-    }
 
-    /** The key is the one under which the JSON stands. */
-    void visit (picojson::value const& json, std::string const& key)
-    {
-        if (getMember (json, "path").is<std::string>())
-            checkPlugin (json, key);
-
-        for (auto const& element : getElements (json))
-            visit (element, key);
-
-        if (json.is<picojson::object>())
-            for (auto const& [name, member] : json.get<picojson::object>())
-                visit (member, name);
+        forEachPluginIn (patch, {}, [this] (auto& plugin, auto&) { ++uses[textOf (plugin, "uid")]; });
+        forEachPluginIn (patch, {}, [this] (auto& plugin, auto& key) { checkPlugin (plugin, key); });
     }
 
     std::vector<std::string> mistakes;
@@ -98,7 +106,7 @@ private:
         auto const uid = textOf (json, "uid"), type = textOf (json, "path");
         auto* const plugin = instrument.findPlugin (uid);
 
-        if (! uid.empty() && ! uids.insert (uid).second)
+        if (! uid.empty() && uses[uid] > 1)
             return add (fmt::format ("two plug-ins have the uid \"{}\"", uid));
 
         if (plugin == nullptr || plugin->getPath() != type)
@@ -191,16 +199,14 @@ private:
     }
 
     Instrument& instrument;
-    std::set<std::string> uids;
+    std::map<std::string, int> uses; // of each uid
 };
 } // namespace
 
 std::vector<std::string> findPatchMistakes (picojson::value const& patch, Instrument& instrument)
 {
     Search search (instrument);
-    search.checkInstrument (patch);
-    for (auto const& [key, member] : patch.is<picojson::object>() ? patch.get<picojson::object>() : picojson::object())
-        search.visit (member, key);
+    search.checkPatch (patch);
     return search.mistakes;
 }
 
