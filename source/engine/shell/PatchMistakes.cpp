@@ -20,6 +20,7 @@ using Ostrak::getMemberOr;
 
 constexpr char const* referenceKeys[] { "bus",          "layerGroupSource", "mainEnv",     "qmodSourcePlugin",
                                         "sidechainUid", "sourcePlugin",     "targetPlugin" };
+constexpr char const* rackKeys[] { "a", "fxs", "layers", "midiPlayers", "mods", "oscs", "utilities" };
 constexpr char const* sampleKeys[] { "sample", "impulse1", "impulse2" };
 
 // What a plug-in's own state holds only where there is something to store.
@@ -64,13 +65,21 @@ std::string describeMissing (int parameter, std::string const& uid, Instrument& 
     return fmt::format ("names parameter {} of \"{}\", which has {}", parameter, uid, plugin->getNumParameters());
 }
 
+/** What has a uid in a rack is meant as one, too. */
+bool isPlugin (picojson::value const& json, std::string const& key)
+{
+    return getMember (json, "path").is<std::string>()
+           || (getMember (json, "uid").is<std::string>()
+               && std::find (std::begin (rackKeys), std::end (rackKeys), key) != std::end (rackKeys));
+}
+
 /** Calls with the JSON of every plug-in at any depth, and with the key under which it stands. */
 template <class F>
 void forEachPluginIn (picojson::value const& json, std::string const& key, F const& call)
 {
     auto const visit = [&call] (picojson::value const& child, std::string const& childKey)
     {
-        if (getMember (child, "path").is<std::string>())
+        if (isPlugin (child, childKey))
             call (child, childKey);
         forEachPluginIn (child, childKey, call);
     };
@@ -108,6 +117,9 @@ private:
 
         if (! uid.empty() && uses[uid] > 1)
             return add (fmt::format ("two plug-ins have the uid \"{}\"", uid));
+
+        if (type.empty())
+            return add (fmt::format ("\"{}\" lacks its \"path\"", uid));
 
         if (plugin == nullptr || plugin->getPath() != type)
         {
@@ -163,6 +175,9 @@ private:
 
     void checkLink (std::string const& uid, picojson::value const& link)
     {
+        if (getMember (link, "p").is<picojson::null>())
+            return add (fmt::format ("\"{}\": a link lacks its \"p\"", uid));
+
         auto const target = textOf (link, "uid");
         checkReference (uid, "links", target);
 

@@ -27,18 +27,21 @@ TEST_F (Product, MisspeltWordsInAPatchAreToldWithWhatWasMeant)
 {
     write ("presets/Init.vtop", R"({"path":"@VtoInstrument","uid":"Instrument","parameter":[1],
         "fxs":[{"path":"@Gain","uid":"Gain","pluginSettings":{"centreGain":0,"comment":"soft"}},
-               {"path":"@Gain","uid":"Twin"},{"path":"@Gain","uid":"Twin"}],
+               {"path":"@Gain","uid":"Twin"},{"path":"@Gain","uid":"Twin"},{"pth":"@Gain","uid":"Lost"}],
         "layers":[{"path":"@VtoLayer","uid":"Keys","mods":[{"path":"lLFO","uid":"Saw"}],
                                                    "oscs":[{"path":"@Saw","uid":"Saw"}]}],
-        "mods":[{"path":"lLFO","uid":"Wobble","settings":{"minFreq":1},"link":[],"links":[{"uid":"Gain","p":6}]}]})");
+        "mods":[{"path":"lLFO","uid":"Wobble","settings":{"minFreq":1},"link":[],
+                 "links":[{"uid":"Gain","p":6},{"uid":"Gain","parameter":5}]}]})");
     open();
     EXPECT_THAT (alerts.shown,
                  UnorderedElementsAre (HasSubstr (R"("Instrument": "parameter" should probably be "parameters")"),
                                        HasSubstr (R"("Gain": "centreGain" should probably be "centerGain")"),
+                                       HasSubstr (R"("Lost" lacks its "path")"),
                                        HasSubstr (R"(two plug-ins have the uid "Twin")"),
                                        HasSubstr (R"(two plug-ins have the uid "Saw")"),
                                        HasSubstr (R"("Wobble": "settings" should probably be "pluginSettings")"),
                                        HasSubstr (R"("Wobble": "link" should probably be "links")"),
+                                       HasSubstr (R"("Wobble": a link lacks its "p")"),
                                        HasSubstr (R"("Wobble": "links" names parameter 6 of "Gain", which has 6)")));
 }
 
