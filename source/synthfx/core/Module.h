@@ -174,7 +174,7 @@ struct Glide
     {
         step = (target - current) * controlStep;
 
-        if (std::abs (step) < 1.0e-6f)
+        if (std::abs (target - current) < 1.0e-4f) // what it leaps over is not heard
             snap();
     }
 
