@@ -1,6 +1,7 @@
 // Two saturating state-variable sections in series; the band-pass of the second is fed back into the first.
 #pragma once
 
+#include "engine/dsp/OnePole.h"
 #include "engine/dsp/Shapers.h"
 #include "engine/filters/kernels/SvfSection.h"
 
@@ -65,13 +66,13 @@ private:
     SvfSection::Taps step (SvfSection& section, Stereo x) const
     {
         auto const taps = section.step (x, coefficients);
-        Stereo const clipped = each (section.bandState, [] (float side) { return windowClip (side, 0.25f); });
+        auto& state = section.bandState;
 
-        if constexpr (highRate)
-            section.bandState += (clipped - section.bandState) * feedback.shareOfStep();
-        else
-            section.bandState = clipped;
+        if constexpr (highRate) // a share of the clipping would not hold what rises fast
+            state = limitedTo (1.25f, state);
 
+        Stereo const clipped = each (state, [] (float side) { return windowClip (side, 0.25f); });
+        state = highRate ? state + (clipped - state) * feedback.shareOfStep() : clipped;
         return taps;
     }
 
