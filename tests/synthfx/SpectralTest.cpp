@@ -156,6 +156,20 @@ TEST (SpectralEffects, GateHoldsLoudSoundsAtItsMaximumLevel)
     EXPECT_NEAR (rig.responseAt (1000.0, 1.0f), soft, 1.0);
 }
 
+TEST (SpectralEffects, GateHoldsWhatComesIntoItsBand)
+{
+    const Rig::Settings slow { { "MaxLev", 0.7f }, { "Attack", 1.0f }, { "Release", 0.5f } };
+    const auto loud = noise (second / 2, 0.5f);
+    Rig open ("Spectral", slow), opened ("Spectral", slow);
+    opened.set ("MinFreq", 1.0f);
+
+    for (auto* rig : { &open, &opened })
+        rig->run (loud);
+
+    opened.set ("MinFreq", 0.0f);
+    EXPECT_LT (peakOf (opened.run (loud).left), 1.5f * peakOf (open.run (loud).left));
+}
+
 TEST (SpectralEffects, VocoderShapesTheCarrierLikeTheModulator)
 {
     for (const float mode : { 0.0f, 1.0f })

@@ -72,11 +72,10 @@ void SpectralOverlapFFT::processFrame (float* spectrum, int32_t n)
 
     for (int place = 0; place < n; place += 2)
     {
-        gain = isInBand (place)
-                   ? followLevel (bins[size_t (place / 2)], square (spectrum[place]) + square (spectrum[place + 1]))
-                   : 0.0f;
+        // Also what is not heard is followed, or it would burst through an old gain when the band opens.
+        gain = followLevel (bins[size_t (place / 2)], square (spectrum[place]) + square (spectrum[place + 1]));
 
-        if (settings.harmonizes && ! isNearHarmonic (float (place)))
+        if (! isInBand (place) || (settings.harmonizes && ! isNearHarmonic (float (place))))
             gain = 0.0f;
 
         scale (place, gain);
