@@ -121,6 +121,18 @@ float readValue (const std::string& choice, size_t equals)
     return value;
 }
 
+/** The engine takes no notice of settings that a type doesn't have, as patches outlive them. */
+void checkSettings (Vto::VtoPlugin& plugin, const std::string& text)
+{
+    picojson::value state, settings = TypeRig::json (text);
+    plugin.getState (state);
+    const auto& known = Ostrak::getMember (state, "pluginSettings");
+
+    for (const auto& [name, value] : Ostrak::makeObject (settings))
+        if (Ostrak::getMember (known, name).is<picojson::null>())
+            throw std::invalid_argument (plugin.getPath() + " has no setting " + name);
+}
+
 /** Each of the choices is "<parameter>=<value>" or the text of the type's settings. */
 Sound render (const std::string& id, const std::vector<std::string>& choices, Sound sound)
 {
@@ -129,6 +141,9 @@ Sound render (const std::string& id, const std::vector<std::string>& choices, So
     TypeRig rig (id, settings != choices.end() ? *settings : "");
     rig.setSampleRate (second);
     rig.setTempo (120);
+
+    if (settings != choices.end())
+        checkSettings (rig.plugin(), *settings);
 
     for (const auto& choice : choices)
     {
@@ -229,7 +244,9 @@ try
     const bool lists = ! words.empty() && words[0] == "--list";
 
     // A folder that was forgotten would get the name of what came next.
-    if (words.empty() || (! lists && words[0][0] == '-') || std::count (ids.begin(), ids.end(), words[0]) > 0)
+    const auto isType = [&] (const std::string& id) { return std::count (ids.begin(), ids.end(), id) > 0; };
+
+    if (words.empty() || (! lists && words[0][0] == '-') || isType (words[0]) || isType ('@' + words[0]))
         throw std::invalid_argument (
             "Usage: render_effects --list [<type id>]\n"
             "       render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]");

@@ -68,7 +68,6 @@ void play (benchmark::State& state, Case const& c)
 
     for (auto* each : { &rig, &frame })
         each->setSampleRate (benchmarkRate);
-    rig.setSampleRate (benchmarkRate);
 
     if (! c.program.empty())
         rig.plugin().setProgramState (TypeRig::json (c.program), false);
