@@ -380,6 +380,19 @@ TEST (AnimatedReverb, DoesNotBurstAfterAPause)
     }
 }
 
+TEST (AnimatedReverb, DoesNotBurstAfterItsCompressorIsSwitched)
+{
+    Rig rig ("AnimatedReverb", { { "CompDepth", 1.0f } });
+    const auto hit = noise (second / 10, 0.5f);
+
+    for (const float on : { 0.0f, 1.0f })
+    {
+        rig.run (silence (second));
+        rig.set ("CompOn", on);
+        EXPECT_LT (peakOf (rig.run (hit).left), 1.0f) << on;
+    }
+}
+
 TEST (AnimatedReverb, KeepsALowToneCleanUnderAStandingHighPass)
 {
     Rig rig ("AnimatedReverb", plainAnimated + Rig::Settings { { "SpaceMode", 1.0f }, { "SpaceTime", 0.0f } });

@@ -115,8 +115,8 @@ AnimatedReverb::AnimatedReverb (qvDSP_Parent* parent, HostContext* hostContext)
     };
 
     setParameterTable (table);
-    addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, makeUp, mix, width,
-               output);
+    addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, compressorDrive, makeUp,
+               mix, width, output);
     compressor.setParameter (Compressor::ratioSlot, 1.0f);
     compressor.setParameter (Compressor::thresholdSlot, 1.0f);
     compressor.setParameter (Compressor::kneeSlot, 0.2f);
@@ -262,7 +262,7 @@ void AnimatedReverb::updateCompressor()
     const bool isKeyed = compressorPoint == CompressorPoint::sidechain;
     const float remaining = decibelsToGain (std::min ((isKeyed ? 12.0f : 8.0f) - decibels, 0.0f));
     const float gain = 1.0f / (remaining * (2.0f - remaining));
-    compressorDrive = decibelsToGain (decibels);
+    compressorDrive.target = decibelsToGain (decibels);
     makeUp.target = isKeyed ? std::min (gain, 12.0f) : gain;
 }
 
@@ -370,14 +370,17 @@ inline Stereo AnimatedReverb::echoAt (DelayPoint point, Stereo x)
 /** In the pauses of the key the make-up gain acts alone, so a limiter follows it. */
 inline Stereo AnimatedReverb::duck (Stereo x, Stereo key)
 {
-    x = compressor.compressKeyed (x, key * compressorDrive) * makeUp.next();
+    x = compressor.compressKeyed (x, key * compressorDrive.next()) * makeUp.next();
     return limiter.follow (peak (x)) > 0.5f ? x * (0.5f / limiter.state) : x;
 }
 
 inline Stereo AnimatedReverb::finishFrame (Stereo input, Stereo reverb, Stereo earlyEchoes)
 {
     const auto compressAt = [this] (CompressorPoint point, Stereo x)
-    { return point == compressorPoint ? compressor.compressKeyed<true> (x, x * compressorDrive) * makeUp.next() : x; };
+    {
+        return point == compressorPoint ? compressor.compressKeyed<true> (x, x * compressorDrive.next()) * makeUp.next()
+                                        : x;
+    };
 
     Stereo y = echoAt (DelayPoint::reverb, tone.process (preDelay.process (reverb)));
     y = echoAt (DelayPoint::animated, animation.process (y));

@@ -154,9 +154,9 @@ private:
 
     Compressor compressor;
     CompressorPoint compressorPoint = CompressorPoint::mix;
-    float compressorDrive = 1.0f; ///< the threshold stays at full scale and the key is raised to it
     Follower limiter;
 
+    Glide compressorDrive; ///< raises the key to the threshold, which stays at full scale; the make-up balances it
     Glide makeUp, mix, width, output;
     PeakMeter leftMeter, rightMeter;
     float reading = 0.0f;

@@ -155,7 +155,7 @@ public:
 
         lowCutFilter = highCutFilter = {};
         decayFilters = {};
-        feedback = {};
+        late = {};
         followParameters();
         follow (1);
         strides.end();
@@ -187,7 +187,7 @@ public:
                     });
             });
 
-        if (! std::isfinite (highCutFilter.state.band[0] + feedback[0]))
+        if (! std::isfinite (highCutFilter.state.band[0] + late[0]))
             clearState();
 
         return true;
@@ -257,11 +257,13 @@ private:
 
         Lines const diffused = diffuser.process (
             hadamard (early), tapped, [](Taps const& t) -> auto& { return t.diffusion; });
-        Lines const late = decayFilters.process (feedback);
-        feedback = network.process (
-            hadamard (diffused * networkInputGain + late), tapped, [](Taps const& t) -> auto& { return t.late; });
-
         Lines const y = early * earlyGain + (diffused + late) * lateGain;
+
+        // What the lines hold has had its loss. Behind them, a longer decay would end it at once, and they would burst.
+        late = network.process (
+            decayFilters.process (hadamard (diffused * networkInputGain + late)), tapped,
+            [](Taps const& t) -> auto& { return t.late; });
+
         return { y[0] + y[3] + y[5] + y[6], y[1] + y[2] + y[4] + y[7] };
     }
 
@@ -275,7 +277,7 @@ private:
     Crossfade<Taps> taps;
     DecayFilters decayFilters, decay; // the second likewise
     Strides strides;
-    Lines feedback;
+    Lines late; // what the network gave in the frame before
 };
 
 Ostrak::IVoiceManager* WendleReverbEffect::createVoiceManager() { return makeVoices<Voice> (this); }

@@ -70,6 +70,16 @@ TEST (WendleReverb, FallsBySixtyDecibelsInItsDecayTimeAndFasterAboveWhenDamped)
     EXPECT_NEAR (levelAt (damped, 0.002) / levelAt (bright, 0.002), 1, 0.05);
 }
 
+TEST (WendleReverb, HoldsNothingThatALongerDecayMakesLouder)
+{
+    TypeBench bench (rate);
+    auto& reverb =
+        EffectSetup { "@WDLVB", {}, { { "Dry/Wet", 1 }, { "DecayTime", 0 }, { "Density", 1 } } }.addTo (bench);
+    float const loudest = peakOf (bench.render (noise (rate)));
+    bench.set (reverb, "DecayTime", 1);
+    EXPECT_LT (peakOf (bench.render (silence (rate))), loudest);
+}
+
 TEST (Reverbs, AreWideAndFallSilentWithTheTransportWhenAskedTo)
 {
     for (auto const* type : { "@WDLVB", "@MVERB" })
