@@ -2,6 +2,8 @@
 #include "engine/dsp/WholeNumbers.h"
 #include "engine/midi/Keys.h"
 
+#include <bitset>
+
 namespace Vto
 {
 namespace
@@ -27,6 +29,11 @@ public:
     MidiChord (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
         : VtoMidiPlayer (instrument, name, info)
     {
+        // Each key brings eight notes, and another chord in front of this one eight times as many.
+        capacity *= numChordNotes;
+        mask = capacity - 1;
+        MidiEventsScheduler::events.resize (capacity);
+
         auto const delayText = [] (float v) { return Ostrak::formatTime (delaySecondsAt (v)); };
 
         for (int i = 0; i < numChordNotes; ++i)
@@ -55,18 +62,25 @@ public:
 
             auto const* bytes = event.midiData;
             auto const shape = shapes.follow (event, presentShape());
+            auto& begun = notesBegun[channelOf (event)][keyOf (event)];
 
             for (int i = 0; i < numChordNotes; ++i)
             {
                 auto const [shift, delay] = shape[(size_t) i];
                 int const note = keyOf (event) + shift;
-                bool const loudEnough =
-                    velocityOf (event) + signedNumberAt (paramValue (firstVelocity + i), velocityLimit) > 0;
 
-                if (isKey (note) && (loudEnough || isNoteOff (event)))
-                    player.scheduleEvent (bytes[0], (uint8_t) note, bytes[2], bytes[3], event.deltaFrames + delay);
+                if (isNoteOn (event) ? ! isKey (note) || ! isLoudEnough (event, i) : ! begun[(size_t) i])
+                    continue;
+
+                begun[(size_t) i] = isNoteOn (event);
+                player.scheduleEvent (bytes[0], (uint8_t) note, bytes[2], bytes[3], event.deltaFrames + delay);
             }
             return true;
+        }
+
+        bool isLoudEnough (VstMidiEvent const& event, int i) const
+        {
+            return velocityOf (event) + signedNumberAt (paramValue (firstVelocity + i), velocityLimit) > 0;
         }
 
         Shape presentShape() const
@@ -79,10 +93,17 @@ public:
             return shape;
         }
 
-        void noteOffWhileBypassed (VstMidiEvent const& event) override { shapes.forget (event); }
+        void noteOffWhileBypassed (VstMidiEvent const& event) override
+        {
+            shapes.forget (event);
+            notesBegun[channelOf (event)][keyOf (event)].reset();
+        }
 
         MidiChord& player;
         KeyMemory<Shape> shapes;
+
+        // The others must not end: a key that is struck again would lose its new note to them.
+        std::bitset<numChordNotes> notesBegun[numMidiChannels][numKeys];
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

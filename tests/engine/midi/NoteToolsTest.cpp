@@ -164,6 +164,38 @@ TEST (MidiChord, CountsItsDelayFromTheNoteWhereverPiecesAreCut)
     }
 }
 
+TEST (MidiChord, LeavesAKeyAloneThatIsStruckAgainAtOnce)
+{
+    PlayerBench bench ("@MidiChord");
+
+    for (int i = 1; i <= 8; ++i)
+        bench.set ({ { "Vel" + std::to_string (i), 0 } }); // never loud enough
+
+    bench.press ({ 60 });
+    bench.run (1000);
+    bench.release ({ 60 });
+    bench.press ({ 60 });
+    bench.run (1000);
+    EXPECT_EQ (bench.take().back(), (Message { 0x90, 60, 100 }));
+}
+
+TEST (MidiChord, PlaysAllNotesOfAnotherChordBeforeIt)
+{
+    PlayerBench bench ("@MidiChord", { { "Shift1", 0.555f } });
+    auto& second = bench.add<VtoMidiPlayer> ("@MidiChord");
+
+    for (int i = 1; i <= 8; ++i)
+        bench.TypeBench::set (second, "Delay" + std::to_string (i), 0.2f);
+
+    bench.press ({ 60, 61 });
+    bench.run (1000); // the keys are up again before the second chord begins
+    bench.release ({ 60, 61 });
+    bench.run (2000);
+    bench.take();
+    bench.run (3000);
+    EXPECT_EQ (bench.take (0x90).size(), 2 * 9 * 8u);
+}
+
 TEST (MidiNoteDelay, EchoesAfterItsTimeOrATempoDivision)
 {
     PlayerBench bench ("@MidiNoteDelay");
@@ -292,6 +324,9 @@ TEST (MidiPadPlayer, PublishesHowItsNoteIsPlayed)
         EXPECT_THAT (bench.through (message), ElementsAre (message));
         EXPECT_EQ (bench.published(), values);
     }
+
+    bench.set ({ { "Bypass", 0 } }); // it would not hear of the release
+    EXPECT_THAT (bench.published(), Each (0));
 }
 
 TEST (MidiPadPlayer, LearnsItsNotesAndAnswersForThem)

@@ -49,6 +49,12 @@ void Stepper::setRunning (bool on)
     noteList.setHold (isOn (Animator::latch));
 }
 
+void Stepper::bypassChanged (bool)
+{
+    queue.clear();
+    animator.qmodTable.publishRestingValues();
+}
+
 void Stepper::firstNoteArrived()
 {
     restart = true;

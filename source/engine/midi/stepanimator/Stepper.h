@@ -16,7 +16,7 @@ public:
     void programStateApplied() override;
     void handleParameterChange (int index, float value) override;
     bool process (float**, float**, int, int frames) override;
-    void bypassChanged (bool) override { queue.clear(); }
+    void bypassChanged (bool) override;
     bool isBusy() const override { return NoteListVoice::isBusy() || ! queue.isEmpty(); }
 
     bool isOn (int parameter) const { return NoteListPlayer::isOn (paramValue (parameter)); }

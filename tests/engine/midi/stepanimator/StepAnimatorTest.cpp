@@ -260,6 +260,13 @@ TEST (MidiStepAnimator, PublishesAndSendsTheStepsValues)
     bench.runTicks (2);
     EXPECT_THAT (bench.published(), ElementsAre (0.75, 1));
 
+    bench.set ({ { "Bypass", 0 } });
+    EXPECT_THAT (bench.published(), ElementsAre (0.25, 0));
+
+    bench.set ({ { "Bypass", 1 } });
+    bench.runTicks (24);
+    EXPECT_THAT (bench.published(), ElementsAre (0.75, 1));
+
     bench.set ({ { "OnOff", 0 } });
     bench.runTicks (24);
     EXPECT_THAT (bench.published(), ElementsAre (0.25, 0));
