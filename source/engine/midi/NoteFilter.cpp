@@ -2,6 +2,7 @@
 #include "engine/midi/Keys.h"
 #include "engine/midi/ListSettings.h"
 #include "engine/plugins/LayerGroupSource.h"
+#include "engine/plugins/Links.h"
 
 namespace Vto
 {
@@ -91,10 +92,10 @@ public:
             switchArticulation (keyOf (event));
 
             if (paramValue (learnMin) != 0)
-                learn<&PluginEvents::filterMinLearned> (noteMin, keyOf (event));
+                learn<noteMin, &PluginEvents::filterMinLearned> (keyOf (event));
 
             if (paramValue (learnMax) != 0)
-                learn<&PluginEvents::filterMaxLearned> (noteMax, keyOf (event));
+                learn<noteMax, &PluginEvents::filterMaxLearned> (keyOf (event));
 
             return paramValue (filtersNoteOns) <= 0.5f || passRange (event);
         }
@@ -126,10 +127,10 @@ public:
                     filter.publishGroup (*name);
         }
 
-        template <auto learned>
-        void learn (int bound, int note)
+        template <int bound, auto learned>
+        void learn (int note)
         {
-            filter.setParameter (bound, valueOfDataByte (note));
+            moveOwnParameter<bound> (filter, valueOfDataByte (note));
             filter.callOnUiThread ([] (VtoPlugin& learner) { (learner.hub()->*learned).fire (learner.instanceName); });
         }
 

@@ -125,13 +125,13 @@ public:
 
             if (paramValue (learn) != 0)
             {
-                pad.setParameter (padNote, valueOfDataByte (note));
+                moveOwnParameter<padNote> (pad, valueOfDataByte (note));
                 pad.callOnUiThread ([] (VtoPlugin& learner) { learner.hub()->padLearned.fire (learner.instanceName); });
             }
             else if (paramValue (remapLearn) != 0)
             {
-                pad.setParameter (outputNote, valueOfDataByte (note));
-                pad.setParameter (remapLearn, 0);
+                moveOwnParameter<outputNote> (pad, valueOfDataByte (note));
+                moveOwnParameter<remapLearn> (pad, 0);
             }
             else if (isPad)
             {
@@ -155,6 +155,13 @@ public:
         }
 
         void noteOffWhileBypassed (VstMidiEvent const& event) override { pad.remapped.forget (event); }
+
+        // It would not hear of the release.
+        void bypassChanged (bool) override
+        {
+            pad.values[pad.hold] = 0;
+            pad.values[pad.aftertouch] = 0;
+        }
 
         uint8_t sentNote() const
         {

@@ -2,6 +2,7 @@
 #include "engine/midi/Keys.h"
 #include "engine/midi/MidiFile.h"
 #include "engine/midi/TickClock.h"
+#include "engine/plugins/Links.h"
 
 #include <cstdio>
 
@@ -102,7 +103,7 @@ public:
             // Not in the range that reached the end: its events have yet to leave.
             if (sequencer.playing && sequencer.sequence.isOver())
             {
-                sequencer.setParameter (playPause, 0);
+                moveOwnParameter<playPause> (sequencer, 0);
                 sequencer.returnToZero();
                 setTargetValue (playPause, 0);
             }

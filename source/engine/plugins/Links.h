@@ -82,6 +82,16 @@ public:
     std::vector<std::string> names;
 };
 
+/** Moves a parameter of the plug-in's own, as a switch that goes out by itself, and lets the host know. Any thread. */
+template <int index>
+void moveOwnParameter (VtoPlugin& plugin, float value)
+{
+    plugin.setParameter (index, value);
+    plugin.callOnUiThread (
+        [] (VtoPlugin& moved)
+        { moved.hub()->setParameterRequested.fire (moved.getUid(), index, moved.getParameter (index)); });
+}
+
 /** Heavy work that runs on the UI thread, once, a while after the last of a burst of triggers. */
 class ThrottledAction
 {

@@ -160,6 +160,28 @@ TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOutUnlessItsAutomationHolds
     }
 }
 
+TEST_F (Routing, TheHostHearsOfWhatAPluginHasLearnedOrPlayedToItsEnd)
+{
+    open (R"([{"m":{"t":"Song","p":5}},{"m":{"t":"Wheel","p":10}},{"m":{"t":"Wheel","p":11}}])");
+    auto& instrument = *engine().instrument;
+    instrument.addTo (instrument.midiPlayers, "@MidiSequencer", "Song");
+    instrument.addTo (instrument.modulators, "nCC", "Wheel");
+
+    for (int const index : { 0, 2 }) // to play, which takes no time without a song, and to learn
+        plugin->setParameter (index, 1);
+
+    levelAfter (controlPeriod);
+    uint8_t const wheel[] { 0xb0, 20, 64 };
+    plugin->addMidiEvent (wheel, 3, 0);
+    levelAfter (2 * controlPeriod);
+    plugin->idle();
+
+    EXPECT_EQ (plugin->getParameter (0), 0);
+    EXPECT_EQ (plugin->getParameterText (1, -1), "020");
+    EXPECT_EQ (plugin->getParameter (2), 0);
+    EXPECT_EQ (host.automated.size(), 3);
+}
+
 TEST_F (Routing, TargetsAreFollowedAsTheyGoAndCome)
 {
     open();

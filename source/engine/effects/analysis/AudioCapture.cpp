@@ -3,6 +3,7 @@
 // Unlike any other type it works on a file while it renders, so a slow disk can be heard while "Record" is on.
 #include "engine/effects/analysis/Listening.h"
 #include "engine/framework/Shell.h"
+#include "engine/plugins/Links.h"
 #include "engine/sampler/WavWriter.h"
 
 #include <filesystem>
@@ -128,7 +129,7 @@ public:
 
             // Otherwise it may have been switched on just now, and this voice has yet to hear of it.
             if (paramValue (record) > 0)
-                effect.setParameter (record, 0);
+                moveOwnParameter<record> (effect, 0);
         }
 
         enum class Request

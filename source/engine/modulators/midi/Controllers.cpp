@@ -1,6 +1,7 @@
 // "nAft", "nPAft", "nBend" and "nCC": follow pressure, the pitch wheel or one controller.
 #include "engine/dsp/WholeNumbers.h"
 #include "engine/modulators/MidiDriven.h"
+#include "engine/plugins/Links.h"
 
 namespace Vto
 {
@@ -97,8 +98,8 @@ public:
     {
         if (getParameter (learn) == 1)
         {
-            setParameter (learn, 0);
-            setParameter (controller, number / highestMidiValue);
+            moveOwnParameter<learn> (*this, 0);
+            moveOwnParameter<controller> (*this, number / highestMidiValue);
         }
 
         if (number == controllerAt (getParameter (controller)))

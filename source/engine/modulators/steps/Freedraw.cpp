@@ -2,6 +2,7 @@
 #include "engine/modulators/ModulatorType.h"
 #include "engine/modulators/steps/RecordedCurve.h"
 #include "engine/plugins/Curve.h"
+#include "engine/plugins/Links.h"
 
 #include <chrono>
 
@@ -326,7 +327,7 @@ private:
         if (armed.exchange (false))
             curve.begin (getParameter (input));
         else if (! curve.drawOn (elapsed.count() / secondsPerPoint, getParameter (input)))
-            setParameter (record, 0);
+            moveOwnParameter<record> (*this, 0);
 
         ++changeCounter;
     }

@@ -1,5 +1,6 @@
 // "lXY": turns a position on a pad into the weights of four sources. Two MIDI controllers can learn to move it.
 #include "engine/modulators/MidiDriven.h"
+#include "engine/plugins/Links.h"
 
 namespace Vto
 {
@@ -145,15 +146,8 @@ public:
 
     void controlChange (uint8_t, uint8_t controller, uint8_t value) override
     {
-        for (int axis : { 0, 1 })
-        {
-            if (getParameter (learnX + axis) != 0)
-            {
-                setParameter (controllerX + axis, (float) controller / noController);
-                setParameter (learnX + axis, 0);
-                setParameter (midiUsed, 1);
-            }
-        }
+        learnFrom<0> (controller);
+        learnFrom<1> (controller);
 
         for (int axis : { 0, 1 })
             if (getParameter (midiUsed) != 0 && controller == controllerAt (getParameter (controllerX + axis)))
@@ -206,6 +200,17 @@ public:
 private:
     static constexpr int noController = 128;
     static int controllerAt (float v) { return choose (v, noController + 1); }
+
+    template <int axis>
+    void learnFrom (uint8_t controller)
+    {
+        if (getParameter (learnX + axis) == 0)
+            return;
+
+        moveOwnParameter<controllerX + axis> (*this, (float) controller / noController);
+        moveOwnParameter<learnX + axis> (*this, 0);
+        moveOwnParameter<midiUsed> (*this, 1);
+    }
 
     XYSettings settings;
 };
