@@ -5,9 +5,22 @@
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 
 namespace SecondOrder
 {
+
+/** Runs a section, which has `c` and `state`, over the frames from start to end. */
+template <class Section, class Read, class Write>
+void processAlone (Section& section, int start, int end, Read read, Write write)
+{
+    auto running = section; // a copy that stays in registers
+
+    for (int i = start; i < end; ++i)
+        write (i, running.state.process (running.c, read (i)));
+
+    section = running;
+}
 
 /** Two sections to a register: left and right of the one, then of the other. Each works a frame behind the one before
     it, so that none waits for what another makes of the same frame. */
@@ -17,27 +30,29 @@ class Staggered
 public:
     static constexpr int size = 2 * numPairs;
 
-    /** For processSeries; through the first of the sections. */
+    /** For processSeries; through up to `size` sections. There are at least as many frames. */
     template <class Section, class Read, class Write>
     static void process (Section* const* sections, int numSections, int frames, Read read, Write write)
     {
-        constexpr int last = size - 1;
+        Section idle;
+        std::array<Section*, size> all;
+        all.fill (&idle);
+        std::copy_n (sections, std::min (numSections, size), all.begin());
 
         std::array<Pair, numPairs> pairs;
-        numSections = std::min (numSections, size);
 
-        for (int step = 0; step < frames + last;)
+        for (int i = 0, lead = size - 1; i < size; ++i, --lead)
         {
-            if (step < numSections)
-                pairs[(size_t) step / 2].enter (step % 2, *sections[step]);
+            processAlone (*all[i], 0, lead, read, write);
+            pairs[i / 2].enter (i % 2, *all[i], read (lead));
+        }
 
-            // In between, all are at work.
-            int const end = step < last || step >= frames ? step + 1 : frames;
-            run (pairs, frames, step, end, read, write);
-            step = end;
+        run (pairs, frames, read, write);
 
-            if (int const finished = step - frames; finished >= 0 && finished < numSections)
-                pairs[(size_t) finished / 2].leave (finished % 2, *sections[finished]);
+        for (int i = 0, next = frames - 1; i < size; ++i, --next)
+        {
+            write (next, pairs[i / 2].leave (i % 2, *all[i]));
+            processAlone (*all[i], next, frames, read, write);
         }
     }
 
@@ -48,10 +63,10 @@ private:
     {
         Coefficients<Lanes> c;
         State<Lanes> state;
-        Lanes output {};
+        Lanes waiting {}; // what each takes next
 
-        template <class Section>
-        void enter (int place, Section const& section)
+        template <class Section, class Frame>
+        void enter (int place, Section const& section, Frame x)
         {
             for (int side = 0; side < 2; ++side)
             {
@@ -59,81 +74,68 @@ private:
                 c.setLane (lane, section.c, side);
                 state.band[lane] = section.state.band[side];
                 state.low[lane] = section.state.low[side];
+                waiting[lane] = x[side];
             }
         }
 
+        /** Answers what the section would have taken next. */
         template <class Section>
-        void leave (int place, Section& section) const
+        auto leave (int place, Section& section) const
         {
-            for (int side = 0; side < 2; ++side)
-            {
-                section.state.band[side] = state.band[2 * place + side];
-                section.state.low[side] = state.low[2 * place + side];
-            }
+            using Frame = decltype (section.state.low);
+            auto const its = [=] (Lanes const& x) { return Frame { x[2 * place], x[2 * place + 1] }; };
+
+            section.state = { its (state.band), its (state.low) };
+            return its (waiting);
+        }
+
+        /** Takes what the section before it made, in the upper half, and leaves there what its own second one made. */
+        void advance (Lanes& passed)
+        {
+            Lanes const y = state.process (c, waiting);
+            waiting = __builtin_shufflevector (passed, y, 2, 3, 4, 5);
+            passed = y;
         }
     };
 
-    /** The last pair first, while those before it still hold what they made of their last frames. */
-    template <size_t i>
-    static void advance (std::array<Pair, numPairs>& pairs, Lanes entering)
-    {
-        auto& pair = pairs[i];
-        Lanes before = entering;
-
-        if constexpr (i > 0)
-            before = pairs[i - 1].output;
-
-        pair.output = pair.state.process (pair.c, Lanes { before[2], before[3], pair.output[0], pair.output[1] });
-
-        if constexpr (i > 0)
-            advance<i - 1> (pairs, entering);
-    }
-
     template <class Read, class Write>
-    static void run (std::array<Pair, numPairs>& pairs, int frames, int step, int end, Read read, Write write)
+    static void run (std::array<Pair, numPairs>& pairs, int frames, Read read, Write write)
     {
-        auto copies = pairs; // that stay in registers
+        auto running = pairs; // a copy that stays in registers
 
-        for (; step < end; ++step)
+        for (int i = 0; i < frames - size; ++i)
         {
-            auto const x = read (std::min (step, frames - 1));
-            advance<numPairs - 1> (copies, Lanes { 0, 0, x[0], x[1] });
-
-            if (int const finished = step - size + 1; finished >= 0)
-                write (finished, decltype (x) { copies[numPairs - 1].output[2], copies[numPairs - 1].output[3] });
+            auto const x = read (i + size);
+            Lanes passed = __builtin_shufflevector (x, x, 0, 1, 0, 1);
+            std::apply ([&] (auto&... each) { (each.advance (passed), ...); }, running);
+            write (i, decltype (read (0)) { passed[2], passed[3] });
         }
 
-        pairs = copies;
+        pairs = running;
     }
 };
 
 /** Runs sections, which have `c` and `state`, one after the other over all frames. read (frame) gives left and right as
-    a vector, and write (frame, y) takes it. There is at least one frame. */
+    a vector, and write (frame, y) takes it. */
 template <class Section, class Read, class Write>
 void processSeries (Section* const* sections, int numSections, int frames, Read read, Write write)
 {
-    constexpr int fewestFrames = 24, fewestSections = 3; // with less it takes longer to set them up
+    constexpr int fewestFrames = 24; // with less it takes longer to set them up
 
-    while (numSections >= fewestSections && frames >= fewestFrames)
+    while (numSections > 1 && frames >= fewestFrames)
     {
         auto const process = numSections > 6   ? Staggered<4>::process<Section, Read, Write>
                              : numSections > 4 ? Staggered<3>::process<Section, Read, Write>
-                                               : Staggered<2>::process<Section, Read, Write>;
+                             : numSections > 2 ? Staggered<2>::process<Section, Read, Write>
+                                               : Staggered<1>::process<Section, Read, Write>;
         int const count = std::min (numSections, 8);
         process (sections, count, frames, read, write);
         sections += count;
         numSections -= count;
     }
 
-    for (auto* const* end = sections + numSections; sections < end; ++sections)
-    {
-        auto section = **sections; // a copy that stays in registers
-
-        for (int i = 0; i < frames; ++i)
-            write (i, section.state.process (section.c, read (i)));
-
-        **sections = section;
-    }
+    for (int i = 0; i < numSections; ++i)
+        processAlone (*sections[i], 0, frames, read, write);
 }
 
 } // namespace SecondOrder

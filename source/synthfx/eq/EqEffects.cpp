@@ -18,6 +18,9 @@ const qvParameterTypeFloat shelfSlope { "%.2f", nullptr, 0.4f, 1.0f };
 template <int count>
 void renderSeries (SmoothedBiquad (&biquads)[count], const Block& block, Glide& output)
 {
+    if (output.step == 0.0f) // then no frame waits for the gain of the one before it
+        return processSeries (biquads, block, [gain = output.current] (Stereo x) { return x * gain; });
+
     Glide gain = output; // a copy, which the writes to the block cannot touch
     processSeries (biquads, block, [&] (Stereo x) { return x * gain.next(); });
     output = gain;
