@@ -69,7 +69,9 @@ const Plans& getPlans (int32_t n, float* frame, float* spectrum)
 }
 } // namespace
 
-void LatticeFilter::configure (const float* reflection, int32_t newOrder, const float* inputGain, int64_t stateSets)
+template <typename Sample>
+void BasicLatticeFilter<Sample>::configure (const float* reflection, int32_t newOrder, const float* inputGain,
+                                            int64_t stateSets)
 {
     coefficients = reflection;
     gain = inputGain;
@@ -84,17 +86,22 @@ void LatticeFilter::configure (const float* reflection, int32_t newOrder, const 
     }
 }
 
-void LatticeFilter::reset()
+template <typename Sample>
+void BasicLatticeFilter<Sample>::reset()
 {
-    std::fill (state.begin(), state.end(), 0.0f);
+    std::fill (state.begin(), state.end(), Sample {});
     currentSet = 0;
 }
 
-void LatticeFilter::process (float* samples, int64_t count, int64_t stride)
+template <typename Sample>
+void BasicLatticeFilter<Sample>::process (Sample* samples, int64_t count, int64_t stride)
 {
     for (int64_t i = 0; i < count; ++i)
         samples[i * stride] = processSample (samples[i * stride]);
 }
+
+template class BasicLatticeFilter<float>;
+template class BasicLatticeFilter<Stereo>;
 
 float computeLpc (float* reflection, int32_t order, const float* samples, int32_t count)
 {

@@ -2,26 +2,31 @@
 
 // Linear prediction and short-time Fourier processing.
 
+#include "synthfx/core/Stereo.h"
+
 #include <cstdint>
 #include <memory>
 #include <vector>
 
 namespace Belvik::Qz4M
 {
-/** An all-pole lattice. With several state sets that take turns, a response made for a low rate serves a multiple. */
-class LatticeFilter
+/** An all-pole lattice, for float or Stereo. With several state sets that take turns, a response made for a low rate
+    serves a multiple.
+*/
+template <typename Sample>
+class BasicLatticeFilter
 {
 public:
     /** The coefficients and the gain stay the caller's, who may change them between calls. */
     void configure (const float* reflection, int32_t newOrder, const float* inputGain, int64_t stateSets);
     void reset();
-    void process (float* samples, int64_t count, int64_t stride);
+    void process (Sample* samples, int64_t count, int64_t stride);
 
-    float processSample (float x)
+    Sample processSample (Sample x)
     {
         currentSet = currentSet + 1 < sets ? currentSet + 1 : 0;
-        float* const s = state.data() + currentSet * (order + 1);
-        float f = x * *gain;
+        Sample* const s = state.data() + currentSet * (order + 1);
+        Sample f = x * *gain;
 
         for (int32_t i = order; i > 0; --i)
         {
@@ -37,8 +42,11 @@ private:
     const float* gain = nullptr;
     int32_t order = 0;
     int64_t sets = 1, currentSet = 0;
-    std::vector<float> state;
+    std::vector<Sample> state;
 };
+
+using LatticeFilter = BasicLatticeFilter<float>;
+using StereoLattice = BasicLatticeFilter<Stereo>;
 
 inline constexpr int32_t highestLpcOrder = 128;
 

@@ -66,12 +66,8 @@ const void* TalkBox::getData (uint32_t code, int64_t* size)
 void TalkBox::reset()
 {
     mouth = getVowels()[size_t (vowelCount * valueOf (vowelSlot)) % vowelCount];
-
-    for (auto& tract : tracts)
-    {
-        tract.configure (mouth.reflection.data(), Vowel::order, &mouth.gain, 3 * ReducedRate (sampleRate).factor);
-        tract.reset();
-    }
+    tract.configure (mouth.reflection.data(), Vowel::order, &mouth.gain, 3 * ReducedRate (sampleRate).factor);
+    tract.reset();
 
     dither.setState (9999);
     clock = makeControlClock (sampleRate);
@@ -182,7 +178,7 @@ void TalkBox::render (Block block)
                 moveMouth();
             }
 
-            return lerp (x, Stereo { tracts[0].processSample (x[0]), tracts[1].processSample (x[1]) }, mix.next());
+            return lerp (x, tract.processSample (x), mix.next());
         });
 }
 } // namespace Belvik::Qz4M

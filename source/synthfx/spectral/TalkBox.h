@@ -54,7 +54,7 @@ private:
     void moveMouth();
 
     Vowel mouth {};
-    LatticeFilter tracts[2];
+    StereoLattice tract;
     NoiseLcg16 dither;
     ControlClock clock;
     Glide mix;
