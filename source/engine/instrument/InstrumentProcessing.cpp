@@ -32,7 +32,7 @@ void Instrument::process (VstEvents const* midi, float** in, float** out, int fr
     uint32_t const numHolds = gate.getNumHolds();
     bool const wasEdited = std::exchange (holdsSeen, numHolds) != numHolds;
 
-    if (std::exchange (wasHeld, ! block) || ! block || (wasEdited && ! output.declick.isSilent()))
+    if (std::exchange (wasHeld, ! block) || ! block || (wasEdited && ! output.isSilent()))
         output.declick.holdLastSample();
 
     if (! block)

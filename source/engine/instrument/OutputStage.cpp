@@ -40,6 +40,7 @@ OutputStage::OutputStage()
 void OutputStage::start (float rate)
 {
     declick = {};
+    hasInput = false;
     settle (rate);
 }
 
@@ -74,6 +75,8 @@ void OutputStage::controlTick()
 
 void OutputStage::process (float** dry, float** out, int frames, bool fading)
 {
+    hasInput = dry != nullptr && (dry[0][frames - 1] != 0 || dry[1][frames - 1] != 0);
+
     if (dry != nullptr)
         mixDry (dry, out, frames, wetIsAdded && ! fading);
 

@@ -38,7 +38,11 @@ struct OutputStage
     /** The dry signal is null for a synthesizer. */
     void process (float** dry, float** out, int frames, bool fading);
 
+    /** Neither was a sound heard at last, nor was there one that an edit could let through. */
+    bool isSilent() const { return ! hasInput && declick.isSilent(); }
+
 private:
+    bool hasInput = false;
     void mixDry (float** dry, float** out, int frames, bool added);
 };
 

@@ -171,8 +171,9 @@ TEST (Instrument, AnEditBetweenTwoBlocksDoesNotClick)
     std::function<void()> const edits[] {
         [&] { rig.find ("G")->clone(); },
         [&] { rig.find ("G")->setProgramStateFromText (gain ("G", 1)); },
+        [&] { rig.find ("G")->setProgramStateFromText (gain ("G", 0)); },
+        [&] { rig.instrument.deletePlugin ("G"); }, // lets a sound through that was not heard
         [&] { rig.instrument.addTo (rig.instrument.effects, "@Delay")->setParameter (VtoEffect::dryWet, 1); },
-        [&] { rig.instrument.deletePlugin ("G"); },
     };
 
     for (auto const& edit : edits)
