@@ -291,6 +291,21 @@ TEST (AnimatedReverb, PutsItsDelayOnTheBeatAndPingPongs)
     EXPECT_NEAR (out.right[24000], 0.05f, 0.001f);
 }
 
+TEST (AnimatedReverb, DampsItsTrebleAtHighRatesToo)
+{
+    Rig rig ("AnimatedReverb",
+             plainAnimated + Rig::Settings { { "SpaceMode", 1.0f }, { "SpaceTime", 0.7f }, { "SpaceDamp", 0.8f } });
+
+    for (const int times : { 1, 2, 4 })
+    {
+        rig.context.setSampleRate (rate * float (times));
+        rig.module->prepare (&rig.context);
+        rig.run (sine (8000.0 / times, times * second / 4));
+        const auto tail = rig.run (silence (times * second / 2)).left;
+        EXPECT_LT (toDecibels (rmsOf (slice (tail, times * second / 4))), -30.0) << times;
+    }
+}
+
 TEST (AnimatedReverb, GatesItsTailOnTheHostsBeats)
 {
     // A square of one beat, with the coloured copy out of the balance; the bar is joined half a beat in.

@@ -46,8 +46,6 @@ inline Stereo AnimatedReverbNetwork::Sweep::next()
 AnimatedReverbNetwork::Bank::Bank (const AllpassChains::Lengths& lengths)
     : lines (lengths, { 0.8f, 0.7f, 0.6f, 0.5f, 0.4f, 0.3f })
 {
-    decay.setLowCrossover (0.75f);
-    decay.setHighCrossover (0.4f);
 }
 
 AnimatedReverbNetwork::AnimatedReverbNetwork() : banks { Bank (firstLengths), Bank (secondLengths) } {}
@@ -61,9 +59,14 @@ void AnimatedReverbNetwork::prepare (float sampleRate)
     fade.prepare (rate);
     gains.coefficient = onePoleCoefficient (10.0f / rate);
 
+    // Shares of Nyquist, but no higher than at 48 kHz, or there would be no treble to damp.
+    const float share = std::min (48000.0f / rate, 1.0f);
+
     for (auto& bank : banks)
     {
         bank.lines.prepare (rate, longestSweep);
+        bank.decay.setLowCrossover (0.75f * share);
+        bank.decay.setHighCrossover (0.4f * share);
         bank.decay.clear();
     }
 }
