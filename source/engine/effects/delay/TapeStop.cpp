@@ -249,12 +249,13 @@ public:
 
     TapeStopSettings settings;
     size_t const speedValue = addQmodValue ("Speed", 1), positionValue = addQmodValue ("Position", 0);
-    std::atomic<bool> windingIsInUse { false }; // one of its two switches was moved, and the tape still follows it
-    ThrottledAction windingHasEnded { *this, [this] { putOutWinding(); } };
+    std::atomic<bool> windingIsInUse { false };  // one of its two switches was moved, and the tape still follows it
+    std::atomic<bool> stopIsWoundOver { false }; // "Active" is still on, but the live signal is heard again
+    ThrottledAction windingHasEnded { *this, [this] { putOutSwitches(); } };
 
 private:
     void letGoOfThePast (bool fades);
-    void putOutWinding();
+    void putOutSwitches();
 
     void addTime (int index, std::string const& name)
     {
@@ -289,7 +290,7 @@ public:
         crossfade = 0;
         input = Stereo (0);
         seam = {};
-        effect.windingIsInUse = false;
+        effect.windingIsInUse = effect.stopIsWoundOver = false;
 
         // A host sends no value twice, so a switch that is on must stop the fresh tape too. A note begins running.
         bool const belongsToNote = effect.processingLevel == 0;
@@ -372,6 +373,7 @@ public:
         if (effect.windingIsInUse && ! winds (requested))
         {
             effect.windingIsInUse = false;
+            effect.stopIsWoundOver = requested == Motion::playthrough && isOn (active);
             effect.windingHasEnded.trigger (100);
         }
 
@@ -407,6 +409,7 @@ private:
     void followStopSwitch()
     {
         stopIsPending = isOn (active);
+        effect.stopIsWoundOver = false;
         requested = stopIsPending ? motionOnStop() : motionOnStart();
     }
 
@@ -766,10 +769,13 @@ Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voi
 
 // The tape does something else by now, so the next use takes one click. Notes share their switches, and while the host
 // bounces they are the song's.
-void VtoTapeStop::putOutWinding()
+void VtoTapeStop::putOutSwitches()
 {
-    for (int index : { rewind, fastForward })
-        if (getParameter (index) > 0.5f && ! windingIsInUse && processingLevel != 0 && ! instrument->rendersOffline)
+    if (windingIsInUse || processingLevel == 0 || instrument->rendersOffline)
+        return;
+
+    for (int index : { rewind, fastForward, active })
+        if (getParameter (index) > 0.5f && (index != active || stopIsWoundOver))
             hub()->setParameterRequested.fire (getUid(), index, 0);
 }
 

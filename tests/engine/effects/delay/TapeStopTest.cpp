@@ -299,6 +299,24 @@ TEST (TapeStop, AWindingSwitchGoesOutWhenItsWindHasEnded)
     }
 }
 
+TEST (TapeStop, TheStopSwitchGoesOutWhenAWindHasLedBackToTheLiveSignal)
+{
+    for (auto const& [wind, isLive] : { std::pair ("Fast Forward", true), { "Rewind", false } })
+    {
+        TypeRig rig ("@TapeStop");
+        for (auto const* parameter : { "Active", wind })
+        {
+            rig.set (parameter, 1);
+            rig.render (rig.rate);
+        }
+
+        std::this_thread::sleep_for (std::chrono::milliseconds (110));
+        rig.idle();
+        EXPECT_EQ (rig.plugin().getParameter (indexOf (rig.plugin(), "Active")), ! isLive) << wind;
+        EXPECT_EQ (rig.settled (0.5f), isLive ? 0.5f : 0) << wind;
+    }
+}
+
 TEST (TapeStop, EveryEndingGoesOnEvenWhenTheHeadOutrunsTheTape)
 {
     for (auto const* settings : { R"({"maxDelayTime":0})", R"({"maxDelayTime":1,"maxRevSpeed":500,"maxFFSpeed":500})" })
