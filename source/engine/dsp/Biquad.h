@@ -40,12 +40,6 @@ using BiquadResponse = SecondOrder::Response<F>;
 template <class F>
 using BiquadCoefficients = SecondOrder::Coefficients<F>;
 
-template <class F>
-void approach (BiquadCoefficients<F>& c, BiquadCoefficients<F> const& target, float share)
-{
-    c = share < 1 ? c.towards (target, share) : target;
-}
-
 /** The caller keeps cycles below one half. Only shelves and the peak have a gain; an unknown type passes the signal. */
 template <class F>
 BiquadResponse<F> designBiquad (int type, F cycles, F q, F gainDb, bool approximate = false)
@@ -82,6 +76,24 @@ struct Biquad
     SecondOrder::State<T> state;
 
     T process (T x) { return state.process (c, x); }
+
+    /** By a share of the way. A narrow band holds a resonance that would burst out of a wide one, so what is held from
+        before is heard no louder. */
+    void approach (BiquadCoefficients<F> const& target, float share)
+    {
+        F const before = loudness();
+        c = share < 1 ? c.towards (target, share) : target;
+
+        if (F const now = loudness(); now > before)
+        {
+            state.band *= before / now;
+            state.low *= before / now;
+        }
+    }
+
+private:
+    /** Of what it holds. */
+    F loudness() const { return std::abs (c.fromBand) + std::abs (c.fromLow); }
 };
 
 } // namespace Vto

@@ -87,6 +87,38 @@ TEST (Biquad, FallsSilentHoweverLowItsFrequencyIs)
     }
 }
 
+TEST (Biquad, PlaysNothingLouderForBeingRetuned)
+{
+    struct
+    {
+        int type;
+        float q, gainDb, nextQ, nextGainDb;
+    } const cases[] {
+        { Vto::bandPass, 10, 0, 0.1f, 0 },
+        { Vto::notch, 10, 0, 0.1f, 0 },
+        { Vto::peak, 10, 12, 0.1f, 12 },
+        { Vto::highShelf, 10, 0, 10, -48 },
+    };
+
+    for (auto const& [type, q, gainDb, nextQ, nextGainDb] : cases)
+    {
+        constexpr int half = 8125;
+        constexpr float cycles = 0.002f;
+        Vto::Biquad<float> biquad { Vto::designBiquad (type, cycles, q, gainDb) };
+        Vto::BiquadCoefficients<float> const next = Vto::designBiquad (type, cycles, nextQ, nextGainDb);
+        auto tone = sine (cycles, 2 * half);
+        auto const play = [&] (int offset, int frames)
+        { std::for_each_n (tone.begin() + offset, frames, [&] (float& x) { x = biquad.process (x); }); };
+
+        play (0, half);
+        Vto::Strides strides;
+        strides.start();
+        strides.duringPiece (
+            half, half, [&] (float share) { biquad.approach (next, share); }, play);
+        EXPECT_LT (peakOf (slice (tone, half)), 1.5f * Vto::decibelsToRatio (gainDb)) << type;
+    }
+}
+
 TEST (RealFft, FindsAToneAndGivesTheSamplesBackFromAnyAddress)
 {
     for (int n : { 4, 512, 8192 })

@@ -228,7 +228,7 @@ public:
                 if (section.c.passesAll())
                     section.state = {};
 
-                approach (section.c, targets[band], share);
+                section.approach (targets[band], share);
 
                 if (! section.c.passesAll())
                     running[(size_t) numRunning++] = &section;

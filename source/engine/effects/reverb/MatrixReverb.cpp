@@ -402,8 +402,8 @@ private:
             }
         }
 
-        approach (bassShelf.c, bassTarget, share);
-        approach (trebleShelf.c, trebleTarget, share);
+        bassShelf.approach (bassTarget, share);
+        trebleShelf.approach (trebleTarget, share);
     }
 
     void placeTaps()
