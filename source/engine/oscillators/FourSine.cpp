@@ -2,6 +2,7 @@
 
 #include "engine/dsp/Quad.h"
 #include "engine/dsp/Rotators.h"
+#include "engine/dsp/Smoother.h"
 #include "engine/framework/Finite.h"
 #include "engine/oscillators/MonoVoice.h"
 
@@ -59,9 +60,13 @@ public:
             }
             else
             {
-                levels[sine] = value;
+                Quad target = levels.target;
+                target[sine] = value;
+                levels.start (target, plugin->getControlRate());
             }
         }
+
+        void clearState() override { levels.start (levels.target, 0); }
 
         void updateFrequency (float keyNote) override
         {
@@ -83,17 +88,31 @@ public:
 
         bool process (float**, float** out, int offset, int frames) override
         {
-            addWave (out, offset, frames, points,
-                     [level = levels] (auto& turning)
-                     {
-                         turning.turn();
-                         return sumOf (turning.sine * level);
-                     });
+            if (int const moving = std::min (frames, levels.remaining); moving > 0)
+            {
+                addSines (out, offset, moving, [this] { return levels.next(); });
+                offset += moving;
+                frames -= moving;
+            }
+
+            addSines (out, offset, frames, [level = levels.value] { return level; });
             return true;
         }
 
+        template <class Level>
+        void addSines (float** out, int offset, int frames, Level level)
+        {
+            addWave (out, offset, frames, points,
+                     [level] (auto& turning)
+                     {
+                         turning.turn();
+                         return sumOf (turning.sine * level());
+                     });
+        }
+
         Phasor<Quad> points;
-        Quad levels {}, ratios { 1, 1, 1, 1 };
+        LinearRampOf<Quad> levels; // a step with each control tick would crackle
+        Quad ratios { 1, 1, 1, 1 };
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -72,6 +72,24 @@ TEST (SquareOsc, DoesNotStickOnTheHighestNotes)
     EXPECT_NEAR (meanOf (rig.steady (127)), 0, 0.1);
 }
 
+TEST (FourVoicedOscillators, LevelsMoveWithoutSteps)
+{
+    for (auto const* id : { "@4SINE", "@TarselOsc" })
+    {
+        OscRig rig (id);
+        Signal sound = rig.steady();
+
+        for (int i = 0; i < 20; ++i)
+        {
+            rig.set ("Level1", (float) (i % 2));
+            auto const next = rig.hear (137);
+            sound.insert (sound.end(), next.begin(), next.end());
+        }
+
+        EXPECT_LT (peakOf (difference (slice (sound, 1), slice (sound, 0, (int) sound.size() - 1))), 0.12f) << id;
+    }
+}
+
 TEST (SilentOsc, LastsAsLongAsKeyOrPedal)
 {
     OscRig rig ("@Silent");

@@ -2,6 +2,7 @@
 // (PolyBLEP and PolyBLAMP).
 
 #include "engine/dsp/Quad.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/VoiceState.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
@@ -137,6 +138,10 @@ public:
             {
                 lanes.setWaveform (lane, choose (value, numWaveforms));
             }
+            else if (group == firstLevel)
+            {
+                strides.start();
+            }
             else if (group == firstTranspose || group == firstFine)
             {
                 float const semitones = (float) wholeSemitonesAt (paramValue (firstTranspose + lane))
@@ -153,6 +158,14 @@ public:
             OscVoice::start();
         }
 
+        void clearState() override
+        {
+            followLevels (1);
+            strides.end();
+        }
+
+        void followLevels (float share) { approach (levels, valuesFrom (firstLevel), share); }
+
         void updateFrequency (float keyNote) override { increments = ratios * cyclesPerSample (keyNote); }
 
         bool process (float**, float** out, int offset, int frames) override
@@ -160,14 +173,20 @@ public:
             for (int lane = 0; lane < numLanes; ++lane)
                 lanes.width[lane] = widthAt (paramValue (firstPulseWidth + lane));
 
+            strides.duringPiece (
+                offset, frames, [this] (float share) { followLevels (share); },
+                [&] (int from, int count) { render (out, from, count); });
+            return true;
+        }
+
+        void render (float** out, int offset, int frames)
+        {
             Quad const phases = valuesFrom (firstPhase);
-            LaneMixer mixer (lanes, increments, valuesFrom (firstLevel), phases - std::exchange (lastPhases, phases));
+            LaneMixer mixer (lanes, increments, levels, phases - std::exchange (lastPhases, phases));
             addWave (out, offset, frames, mixer);
 
             for (int lane = 0; lane < numLanes; ++lane)
                 lanes.phase[lane] = mixer.phase[lane];
-
-            return true;
         }
 
         Quad valuesFrom (int first)
@@ -177,6 +196,8 @@ public:
 
         QuadOscillator lanes;
         Quad ratios {}, increments {}, lastPhases {};
+        Quad levels {}; // on their way to what the knobs say
+        Strides strides;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
