@@ -83,17 +83,36 @@ struct Coefficients
         follow[lane] = in (c.follow);
     }
 
+    /** This share of the way to another tuning. */
+    template <class Share>
+    Coefficients stepTowards (Coefficients const& to, Share share) const
+    {
+        Coefficients step;
+        step.direct = (to.direct - direct) * share;
+        step.fromBand = (to.fromBand - fromBand) * share;
+        step.fromLow = (to.fromLow - fromLow) * share;
+        step.keep = (to.keep - keep) * share;
+        step.turn = (to.turn - turn) * share;
+        step.follow = (to.follow - follow) * share;
+        return step;
+    }
+
+    Coefficients operator+ (Coefficients const& step) const
+    {
+        Coefficients c;
+        c.direct = direct + step.direct;
+        c.fromBand = fromBand + step.fromBand;
+        c.fromLow = fromLow + step.fromLow;
+        c.keep = keep + step.keep;
+        c.turn = turn + step.turn;
+        c.follow = follow + step.follow;
+        return c;
+    }
+
     template <class Share>
     Coefficients towards (Coefficients const& to, Share share) const
     {
-        Coefficients c;
-        c.direct = direct + (to.direct - direct) * share;
-        c.fromBand = fromBand + (to.fromBand - fromBand) * share;
-        c.fromLow = fromLow + (to.fromLow - fromLow) * share;
-        c.keep = keep + (to.keep - keep) * share;
-        c.turn = turn + (to.turn - turn) * share;
-        c.follow = follow + (to.follow - follow) * share;
-        return c;
+        return *this + stepTowards (to, share);
     }
 
 private:

@@ -8,7 +8,7 @@ namespace Belvik::Qz4M
 {
 namespace
 {
-float getGlideCoefficient (float rate) { return rate > 0.0f ? onePoleCoefficient (10.0f / rate) : 1.0f; }
+float getGlideCoefficient (float rate) { return onePoleCoefficient (10.0f / std::max (rate, 1000.0f)); }
 
 double getTangent (float frequency, float rate) { return std::tan (pi * std::min (double (frequency) / rate, 0.45)); }
 } // namespace
@@ -43,12 +43,12 @@ void SmoothedBiquad::setLowShelf (bool reset, float frequency, float amplitude, 
     setTarget (reset, { { a, a * band, a * a * t * t }, { a, band, t * t } }, gain, rate);
 }
 
-void SmoothedBiquad::setTarget (bool reset, SecondOrder::Response<double> response, float gain, float rate)
+void SmoothedBiquad::setTarget (bool reset, const SecondOrder::Response<double>& response, float gain, float rate)
 {
-    for (auto* factor : { &response.numerator.high, &response.numerator.band, &response.numerator.low })
-        *factor *= gain;
-
-    const SecondOrder::Coefficients<double> wanted = response;
+    SecondOrder::Coefficients<double> wanted = response;
+    wanted.direct *= gain;
+    wanted.fromBand *= gain;
+    wanted.fromLow *= gain;
 
     if (const BiquadLanes lanes = wanted; reset || std::memcmp (&lanes, &target, sizeof (lanes)) != 0)
     {
@@ -80,44 +80,55 @@ void SmoothedBiquad::setTarget (bool reset, const BiquadLanes& wanted, bool want
 
     target = wanted;
     passesAll = wantedPassesAll;
-    glideFrames = reset ? 0 : int (timeConstantsToArrive / smoothing);
+    glideFrames = reset ? 0 : glideStride * int (timeConstantsToArrive / (glideStride * smoothing));
 
     if (reset)
         section.c = target;
 }
 
-void SmoothedBiquad::processSeries (SmoothedBiquad* biquads, int count, Stereo* frames, int length)
+/** One biquad alone waits for its own feedback; a second fills the gaps. */
+template <size_t number>
+void SmoothedBiquad::processTogether (SmoothedBiquad* const* biquads, Stereo* frames, int length)
 {
-    std::array<Section*, 8> settled;
-    size_t number = 0;
+    std::array<SmoothedBiquad, number> copies; // that stay in registers
+    std::transform (biquads, biquads + number, copies.begin(), [] (auto* biquad) { return *biquad; });
 
-    const auto runSettled = [&]
+    for (int frame = 0; frame < length; ++frame)
+        for (auto& biquad : copies)
+            frames[frame] = biquad.process (frames[frame]);
+
+    for (size_t i = 0; i < number; ++i)
+        *biquads[i] = copies[i];
+}
+
+void SmoothedBiquad::processSeries (SmoothedBiquad* const* biquads, int count, Stereo* frames, int length)
+{
+    SmoothedBiquad* active[longestSeries];
+    Section* settled[longestSeries];
+    auto** const end =
+        std::copy_if (biquads, biquads + count, active, [] (auto* biquad) { return ! biquad->isIdle(); });
+
+    for (auto** first = active; first != end;)
     {
+        auto** gliding = std::find_if (first, end, [] (auto* biquad) { return biquad->glideFrames > 0; });
+
+        if (gliding != first && gliding != end)
+            --gliding; // the one before goes along
+
+        std::transform (first, gliding, settled, [] (auto* biquad) { return &biquad->section; });
         SecondOrder::processSeries (
-            settled.data(), int (std::exchange (number, 0)), length, [frames] (int frame) { return frames[frame]; },
+            settled, int (gliding - first), length, [frames] (int frame) { return frames[frame]; },
             [frames] (int frame, Stereo y) { frames[frame] = y; });
-    };
 
-    for (auto* biquad = biquads; biquad < biquads + count; ++biquad)
-    {
-        if (biquad->isIdle())
-            continue;
+        const int together = std::min (int (end - gliding), 2);
 
-        if (biquad->glideFrames == 0)
-            settled[number++] = &biquad->section;
+        if (together == 2)
+            processTogether<2> (gliding, frames, length);
+        else if (together == 1)
+            processTogether<1> (gliding, frames, length);
 
-        if (biquad->glideFrames > 0 || number == settled.size())
-            runSettled();
-
-        if (biquad->glideFrames > 0)
-        {
-            auto gliding = *biquad; // a copy that stays in registers
-            std::transform (frames, frames + length, frames, [&] (Stereo x) { return gliding.process (x); });
-            *biquad = gliding;
-        }
+        first = gliding + together;
     }
-
-    runSettled();
 }
 
 //==============================================================================

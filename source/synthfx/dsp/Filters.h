@@ -47,7 +47,12 @@ public:
     Stereo process (Stereo x)
     {
         if (glideFrames > 0)
-            section.c = --glideFrames > 0 ? section.c.towards (target, smoothing) : target;
+        {
+            if (glideFrames % glideStride == 0)
+                step = section.c.stepTowards (target, smoothing);
+
+            section.c = --glideFrames > 0 ? section.c + step : target;
+        }
 
         return section.state.process (section.c, x);
     }
@@ -62,16 +67,20 @@ public:
         unpack (processFixed (Stereo { l, r }), outL, outR);
     }
 
+    static constexpr int longestSeries = 16;
+
     /** Runs biquads in series, each over all frames. Those that change nothing cost nothing. */
-    static void processSeries (SmoothedBiquad* biquads, int count, Stereo* frames, int length);
+    static void processSeries (SmoothedBiquad* const* biquads, int count, Stereo* frames, int length);
 
     /** It passes the signal, and will begin anew. */
     bool isIdle() const { return passesAll && glideFrames == 0; }
     void clear() { section.state = {}; }
 
 private:
-    void setTarget (bool reset, SecondOrder::Response<double> response, float gain, float rate);
+    void setTarget (bool reset, const SecondOrder::Response<double>& response, float gain, float rate);
     void setTarget (bool reset, const BiquadLanes& wanted, bool wantedPassesAll);
+    template <size_t number>
+    static void processTogether (SmoothedBiquad* const* biquads, Stereo* frames, int length);
 
     struct Section
     {
@@ -79,9 +88,11 @@ private:
         BiquadState state;
     };
 
-    BiquadLanes target;
+    static constexpr int glideStride = 16; ///< so many frames go along a straight line, which takes less time
+
+    BiquadLanes target, step;
     Section section;
-    float smoothing = 1.0f;
+    float smoothing = 1.0f / glideStride;
     int glideFrames = 0;
     bool passesAll = true; ///< once it has glided to its target
 };
@@ -102,8 +113,11 @@ template <int count, typename Function>
 [[gnu::always_inline]] inline void processSeries (SmoothedBiquad (&biquads)[count], const Block& block,
                                                   Function&& finish)
 {
+    static_assert (count <= SmoothedBiquad::longestSeries);
     constexpr int longest = 128;
     Stereo frames[longest];
+    SmoothedBiquad* series[count];
+    std::transform (biquads, biquads + count, series, [] (auto& biquad) { return &biquad; });
 
     for (int start = 0, length = 0; start < block.frames; start += length)
     {
@@ -112,7 +126,7 @@ template <int count, typename Function>
         for (int i = 0; i < length; ++i)
             frames[i] = block.read (start + i);
 
-        SmoothedBiquad::processSeries (biquads, count, frames, length);
+        SmoothedBiquad::processSeries (series, count, frames, length);
 
         for (int i = 0; i < length; ++i)
             block.write (start + i, finish (frames[i]));
@@ -195,11 +209,14 @@ public:
     {
         const double tangent = std::tan (std::clamp (frequency, 0.0004, 0.999) * pi / 2.0);
 
-        for (int lane = 0; lane < laneCount; ++lane)
+        for (const int branch : { 0, 1 })
         {
-            const double prototype = lane < laneCount / 2 ? 0.1489 : 0.6017;
+            const double prototype = branch == 0 ? 0.1489 : 0.6017;
             const double band = 2.0 * (1.0 - prototype) / (1.0 + prototype) * tangent, low = tangent * tangent;
-            tuning.setLane (lane, SecondOrder::Coefficients<double> ({ { 1.0, -band, low }, { 1.0, band, low } }));
+            const SecondOrder::Coefficients<double> allpass ({ { 1.0, -band, low }, { 1.0, band, low } });
+
+            for (int side = 0; side < sides; ++side)
+                tuning.setLane (branch * sides + side, allpass);
         }
 
         turn = float ((tangent - 1.0) / (tangent + 1.0));
@@ -220,7 +237,7 @@ public:
 
 private:
     static constexpr bool isMono = std::is_same_v<Sample, float>;
-    static constexpr int laneCount = isMono ? 2 : 4;
+    static constexpr int sides = isMono ? 1 : 2;
     using Branches = std::conditional_t<isMono, Stereo, Quad>;
 
     static Branches toBoth (Sample x)

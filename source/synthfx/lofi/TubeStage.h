@@ -17,15 +17,12 @@ struct FrameRun
             frames[i] = function (frames[i]);
     }
 
-    void filter (SmoothedBiquad& biquad)
+    /** Runs them in series. */
+    template <typename... Biquads>
+    void filter (Biquads&... biquads)
     {
-        transform ([&] (Stereo x) { return biquad.process (x); });
-    }
-
-    /** One biquad alone waits for its own feedback; a second fills the gaps. */
-    void filter (SmoothedBiquad& first, SmoothedBiquad& second)
-    {
-        transform ([&] (Stereo x) { return second.process (first.process (x)); });
+        SmoothedBiquad* const series[] { &biquads... };
+        SmoothedBiquad::processSeries (series, sizeof...(biquads), frames, length);
     }
 
     Stereo frames[longest];
