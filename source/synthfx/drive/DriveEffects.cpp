@@ -683,16 +683,29 @@ Stereo AmpSimulator::preamplify (Stereo x)
 Stereo AmpSimulator::amplify (Stereo x)
 {
     const float supply = 1.0f - 0.5f * valueOf (sagSlot) * std::min (load.lowPass (peak (x)), 1.0f);
-    return presence.process (softSaturate (x * master.next()) * supply);
+    return softSaturate (x * master.next()) * supply;
 }
 
 void AmpSimulator::render (Block block)
 {
-    block.transform (
-        [this] (Stereo x)
+    for (int start = 0; start < block.frames; start += FrameRun::longest)
+    {
+        const FrameRun input (block, start);
+
+        FrameRun amplified = input;
+        amplified.transform ([this] (Stereo x) { return preamplify (x); });
+        amplified.filter (toneStack[0], toneStack[1], toneStack[2]);
+        amplified.transform ([this] (Stereo x) { return amplify (x); });
+        amplified.filter (presence);
+
+        FrameRun boxed = amplified;
+        boxed.filter (cabinet[0], cabinet[1]);
+
+        for (int i = 0; i < input.length; ++i)
         {
-            const Stereo y = amplify (processSeries (toneStack, preamplify (x)));
-            return lerp (x, lerp (y, processSeries (cabinet, y), cabinetShare.next()) * output.next(), mix.next());
-        });
+            const Stereo y = lerp (amplified.frames[i], boxed.frames[i], cabinetShare.next()) * output.next();
+            block.write (start + i, lerp (input.frames[i], y, mix.next()));
+        }
+    }
 }
 } // namespace Belvik::Qz4M

@@ -133,6 +133,37 @@ template <int count, typename Function>
     }
 }
 
+/** A few frames that pass one step after the other: short loops keep a processor busier than one long chain. */
+struct FrameRun
+{
+    static constexpr int longest = 64;
+
+    /** As many frames of the block as there are from `start`, and no more than `most`. */
+    FrameRun (const Block& block, int start, int most = longest) : length (std::min (block.frames - start, most))
+    {
+        for (int i = 0; i < length; ++i)
+            frames[i] = block.read (start + i);
+    }
+
+    template <typename Function>
+    void transform (Function&& function)
+    {
+        for (int i = 0; i < length; ++i)
+            frames[i] = function (frames[i]);
+    }
+
+    /** Runs them in series. */
+    template <typename... Biquads>
+    void filter (Biquads&... biquads)
+    {
+        SmoothedBiquad* const series[] { &biquads... };
+        SmoothedBiquad::processSeries (series, sizeof...(biquads), frames, length);
+    }
+
+    Stereo frames[longest];
+    int length;
+};
+
 /** A stereo one-pole low-pass or high-pass whose cutoff can glide. */
 class OnePoleFilter
 {

@@ -351,13 +351,10 @@ void ProfiledDistortion::runLastStage (FrameRun& run)
 
 void ProfiledDistortion::renderRun (Block block, int start, int length)
 {
-    FrameRun band { {}, length };
-
-    for (int i = 0; i < length; ++i)
-    {
-        const Stereo x = block.read (start + i);
-        band.frames[i] = highCut.biquad.processFixed (lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next()));
-    }
+    FrameRun band (block, start, length);
+    band.transform (
+        [this] (Stereo x)
+        { return highCut.biquad.processFixed (lerp (lowCut.biquad.processFixed (x), x, lowCutBypass.next())); });
 
     FrameRun shaped = band;
 

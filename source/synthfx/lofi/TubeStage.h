@@ -5,30 +5,6 @@
 
 namespace Belvik::Qz4M
 {
-/** A few frames that pass one step after the other: short loops keep a processor busier than one long chain. */
-struct FrameRun
-{
-    static constexpr int longest = 64;
-
-    template <typename Function>
-    void transform (Function&& function)
-    {
-        for (int i = 0; i < length; ++i)
-            frames[i] = function (frames[i]);
-    }
-
-    /** Runs them in series. */
-    template <typename... Biquads>
-    void filter (Biquads&... biquads)
-    {
-        SmoothedBiquad* const series[] { &biquads... };
-        SmoothedBiquad::processSeries (series, sizeof...(biquads), frames, length);
-    }
-
-    Stereo frames[longest];
-    int length;
-};
-
 /** One stage of `ProfiledDistortion`: a curve between two gains, then a DC blocker and a low-pass. */
 class TubeStage
 {
