@@ -239,12 +239,10 @@ void CadrelMKII::render (Block block)
     for (auto& link : chain)
         runLink (link, block);
 
-    block.transform ([this] (Stereo x) { return runHighPass (x * gain.next()); });
-
     block.transform (
         [this] (Stereo x)
         {
-            x = runLowPass (x);
+            x = runLowPass (runHighPass (x * gain.next()));
             x = fromMidSide (mid (x), side (x) * width.next());
             outputMeters[0].feed (std::abs (x[0]));
             outputMeters[1].feed (std::abs (x[1]));
