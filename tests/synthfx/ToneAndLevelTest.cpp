@@ -147,6 +147,36 @@ TEST (Drive, LopsidedCurvesAddEvenHarmonicsAndSymmetricOnesDoNot)
     }
 }
 
+TEST (Drive, IsTurnedWithoutASwell)
+{
+    const std::tuple<const char*, const char*, Rig::Settings> cases[] {
+        { "TubeDrive", "Drive", {} },
+        { "DiodeClip", "Drive", {} },
+        { "Maximizer", "Threshold", { { "MakeUp", 0.0f } } },
+    };
+
+    for (const auto& [name, slot, settings] : cases)
+    {
+        Rig rig (name, settings);
+        const auto playAt = [&, id = slot] (float v)
+        {
+            rig.set (id, v);
+            return peakOf (rig.run (sine (440.0, second / 2, 0.05f)).left);
+        };
+
+        float loudest = 0.0f;
+
+        for (const float place : { 0.0f, 1.0f })
+        {
+            playAt (place);
+            loudest = std::max (loudest, playAt (place));
+        }
+
+        EXPECT_LT (playAt (0.0f), 2.0f * loudest) << name;
+        EXPECT_LT (playAt (1.0f), 2.0f * loudest) << name;
+    }
+}
+
 TEST (Decimator, HoldsAndRounds)
 {
     const auto output = Rig ("Decimator", { { "Rate", 0.0f }, { "Bits", 1.0f / 15.0f } }).run (noise (1000)).left;

@@ -178,6 +178,13 @@ struct Glide
             snap();
     }
 
+    /** For gains, after `begin`. */
+    void goByDecibels (float share, int frames)
+    {
+        if (step != 0.0f)
+            step = current * (std::pow (target / current, share) - 1.0f) / float (frames);
+    }
+
     float next() { return current += step; }
 
     void snap()

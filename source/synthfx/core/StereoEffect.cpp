@@ -49,8 +49,13 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
         const int controlPeriod = host().getControlPeriod (count);
 
         if (controlPeriod > 0)
+        {
             for (auto* glide : glides)
                 glide->begin (controlStep);
+
+            for (auto* gain : gains)
+                gain->goByDecibels (controlStep * float (controlPeriod), controlPeriod);
+        }
 
         render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start, count, controlPeriod,
                   host().endsControlPeriod (count) });

@@ -41,6 +41,14 @@ protected:
         (glides.push_back (&added), ...);
     }
 
+    /** The same for gains that balance each other. Going by decibels, neither is ahead of the others. */
+    template <typename... Gains>
+    void addGains (Gains&... added)
+    {
+        addGlides (added...);
+        (gains.push_back (&added), ...);
+    }
+
     /** Gives each argument the state of a new one. */
     template <typename... States>
     static void clear (States&... states)
@@ -77,7 +85,7 @@ protected:
 private:
     void snapGlides();
 
-    std::vector<Glide*> glides;
+    std::vector<Glide*> glides, gains;
     bool preparing = false;
     bool prepared = false;
 };

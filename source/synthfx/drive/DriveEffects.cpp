@@ -29,7 +29,8 @@ TubeDrive::TubeDrive (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table);
-    addGlides (input, saturation, output);
+    addGlides (saturation);
+    addGains (input, output);
 }
 
 void TubeDrive::reset() { dcBlocker = { cutoffAt (10.0f) }; }
@@ -149,7 +150,8 @@ DiodeClip::DiodeClip (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table);
-    addGlides (drive, output, mix);
+    addGlides (mix);
+    addGains (drive, output);
 }
 
 void DiodeClip::reset()
@@ -535,7 +537,8 @@ Vinyl::Vinyl (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (pa
     };
 
     setParameterTable (table);
-    addGlides (drive, saturation, makeUp, width, noiseLevel);
+    addGlides (saturation, width, noiseLevel);
+    addGains (drive, makeUp);
 }
 
 void Vinyl::reset()

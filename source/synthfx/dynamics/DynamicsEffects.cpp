@@ -237,7 +237,8 @@ Maximizer::Maximizer (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table);
-    addGlides (input, output, ceiling);
+    addGlides (ceiling);
+    addGains (input, output);
 }
 
 void Maximizer::reset()

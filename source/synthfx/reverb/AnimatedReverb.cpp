@@ -115,8 +115,8 @@ AnimatedReverb::AnimatedReverb (qvDSP_Parent* parent, HostContext* hostContext)
     };
 
     setParameterTable (table);
-    addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, compressorDrive, makeUp,
-               mix, width, output);
+    addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, mix, width, output);
+    addGains (compressorDrive, makeUp);
     compressor.setParameter (Compressor::ratioSlot, 1.0f);
     compressor.setParameter (Compressor::thresholdSlot, 1.0f);
     compressor.setParameter (Compressor::kneeSlot, 0.2f);
