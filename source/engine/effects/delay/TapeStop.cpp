@@ -495,9 +495,6 @@ private:
         motion = next;
         crossfade = 0;
         fadeFrom (before);
-
-        if (next != Motion::playthrough)
-            distance = std::max (distance, 0.0);
     }
 
     // A stop and a start take over from each other where they stand, so the tape can be caught half-way.
@@ -749,7 +746,7 @@ private:
     }
 
     static constexpr float fadeSeconds = 0.005f;
-    static constexpr double live = -1; // the distance of the live signal, ahead of all that the head can play
+    static constexpr double live = -1; // the distance of the frame that is just being recorded
 
     VtoTapeStop& effect;
     Tape tape;

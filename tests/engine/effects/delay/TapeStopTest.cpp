@@ -99,7 +99,7 @@ TEST (TapeStop, FallsBehindByItsCurve)
         deck.set ("Linear Mode", linear);
         deck.set ("Active", 1);
         double const playedFrame = deck.play (63).back() / 0.118374;
-        EXPECT_NEAR (deck.now - 2 - playedFrame, behind, 0.05);
+        EXPECT_NEAR (deck.now - 1 - playedFrame, behind, 0.05);
     }
 }
 
@@ -255,6 +255,17 @@ TEST (TapeStop, StaysLiveOnceTheLiveSignalIsHeard)
 
         deck.play (40000); // what sounds on after a start
         EXPECT_EQ (deck.framesBehind(), 0) << moves.front().first << " of " << moves.size();
+    }
+}
+
+// A frame that is heard twice, or left out, ticks in a bright sound.
+TEST (TapeStop, LeavesTheLiveSignalWithTheNextFrameOrTheOneBefore)
+{
+    for (auto const& [parameter, behind] : { std::pair ("Active", 0.0f), { "Rewind", 2.0f } })
+    {
+        Deck deck;
+        deck.set (parameter, 1);
+        EXPECT_NEAR (deck.framesBehind(), behind, 0.01) << parameter;
     }
 }
 
