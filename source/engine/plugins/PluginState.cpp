@@ -96,6 +96,19 @@ bool VtoPlugin::setProgramState (picojson::value const& in, bool full)
     stash = Ostrak::getMemberOr<std::string> (in, "stash", {});
     currentPreset = Ostrak::getMemberOr (in, "currentPresetParameters", -1);
     readFeedbackPlugin (Ostrak::getMember (in, "customFeedbackPlugin"));
+
+    if (feedbackPlugin != nullptr)
+    {
+        // In a patch, whoever loads that does this for all plug-ins.
+        for (int pass = 0; pass < 2 && ! full; ++pass)
+            feedbackPlugin->finishLoading (pass);
+
+        restartFeedbackVoices();
+
+        // The links from modulators went with the old effect's voices.
+        feedbackPlugin->voicesRebuilt();
+    }
+
     readSettings (Ostrak::getMember (in, "pluginSettings"));
     bool const accepted = InternalSynth::setProgramState (in, full);
 
@@ -131,10 +144,6 @@ void VtoPlugin::readFeedbackPlugin (picojson::value const& state)
         setFeedbackPlugin (effect);
         effect->setState (state);
         effect->setProcessingLevel (processingLevel); // the program may come from a host at another level
-        restartFeedbackVoices();
-
-        // The links from modulators went with the old effect's voices.
-        effect->voicesRebuilt();
     }
 }
 

@@ -156,6 +156,35 @@ TEST (EffectGroup, APresetGetsUidsOfItsOwnAndMayLeaveDryWetAlone)
     EXPECT_NEAR (rig.settled (1), 0.75, 1e-4);
 }
 
+TEST (EffectGroup, PlaysInsideAnOscillatorWhoseProgramIsLoaded)
+{
+    auto const hosted = group ("Group", gain ("G", 1), constant ("Half", 0.5f, linkTo ("G", gainParameter)));
+    InstrumentRig rig;
+    rig.load (R"("layers":[)"
+              + stateOf ("@VtoLayer", "Layer",
+                         R"(,"oscs":[)" + stateOf ("@4SINE", "Osc", R"(,"customFeedbackPlugin":)" + hosted) + "]")
+              + "]");
+
+    auto const levelOfNote = [&rig]
+    {
+        rig.press (69);
+        rig.settled (0);
+        double const level = rig.amplitudeAt (440);
+        rig.release (69);
+        rig.settled (0);
+        return level;
+    };
+
+    double const level = levelOfNote();
+    EXPECT_GT (level, 0.05);
+
+    auto& oscillator = *rig.find ("Osc");
+    picojson::value program { picojson::object() };
+    oscillator.getProgramState (program, false);
+    oscillator.setProgramState (program, false);
+    EXPECT_NEAR (levelOfNote(), level, 1e-4);
+}
+
 TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
 {
     constexpr int active = 5, stopTime = 6;
