@@ -120,7 +120,7 @@ private:
 template <class Section, class Read, class Write>
 void processSeries (Section* const* sections, int numSections, int frames, Read read, Write write)
 {
-    constexpr int fewestFrames = 24; // with less it takes longer to set them up
+    constexpr int fewestFrames = 16; // with less it takes longer to set them up
 
     while (numSections > 1 && frames >= fewestFrames)
     {

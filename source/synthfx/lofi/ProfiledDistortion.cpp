@@ -341,8 +341,11 @@ void ProfiledDistortion::runLastStage (FrameRun& run)
     run.filter (preLowShelf, preHighShelf);
     const FrameRun emphasised = run;
     curve == TubeStage::vinyl ? runGroove (run) : stage.shape (run, drive);
-    run.filter (postHighShelf, postLowShelf);
-    stage.filter (run);
+
+    if (stage.getSettings().isFiltered)
+        run.filter (postHighShelf, postLowShelf, stage.lowPass);
+    else
+        run.filter (postHighShelf, postLowShelf);
 
     if (curve == TubeStage::differentiate)
         for (int i = 0; i < run.length; ++i)
