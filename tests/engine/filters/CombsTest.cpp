@@ -69,6 +69,18 @@ TEST (Combs, TheDelayGlidesForItsTime)
     EXPECT_NEAR (delayAfter (R"({"delayTimeDezipper":0})", 0), 22, 0.1);
 }
 
+TEST (Combs, TheAllpassKeepsWhatItHidesWhenItsFeedbackFalls)
+{
+    for (double period = 137; period < 139; period += 0.2) // somewhere there it is in tune
+    {
+        FilterBench bench ("@Allpass", { { "Feedback", 0.99f } });
+        auto const tone = sine (0.5 / period, 88200, 0.5f);
+        bench.render (slice (tone, 0, 44100));
+        bench.set (bench.filter, "Feedback", 0.5f);
+        EXPECT_LT (peakOf (bench.render (slice (tone, 44100))), 1.5f) << period;
+    }
+}
+
 TEST (Combs, HostAnEffectInTheirLoop)
 {
     for (auto const& [id, direct, at, echo] :
