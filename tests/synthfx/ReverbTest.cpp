@@ -408,6 +408,15 @@ TEST (AnimatedReverb, DoesNotBurstAfterItsCompressorIsSwitched)
     }
 }
 
+TEST (AnimatedReverb, TakesNoLoudEchoesBehindItsCompressor)
+{
+    Rig rig ("AnimatedReverb", { { "CompDepth", 1.0f }, { "Low", 1.0f }, { "DelayFdbk", 0.97f }, { "Mix", 1.0f } });
+    const auto sound = noise (3 * second, 0.9f);
+    const float loudest = peakOf (rig.run (sound).left);
+    rig.set ("DelayRouting", 1.0f);
+    EXPECT_LT (peakOf (rig.run (sound).left), 2.0f * loudest);
+}
+
 TEST (AnimatedReverb, KeepsALowToneCleanUnderAStandingHighPass)
 {
     Rig rig ("AnimatedReverb", plainAnimated + Rig::Settings { { "SpaceMode", 1.0f }, { "SpaceTime", 0.0f } });

@@ -26,6 +26,7 @@ public:
         position = 0.0f;
     }
 
+    void clear() { line.clear(); }
     void write (Sample x) { line.write (x); }
 
     /** Once per frame; before `write` it lies a frame further back. */

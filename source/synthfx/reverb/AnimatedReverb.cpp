@@ -231,7 +231,11 @@ void AnimatedReverb::updateDelay()
     echo.wet.target = gains[1];
     echo.feedback.target = 0.999f * valueOf (delayFeedbackSlot) + 0.001f;
     echo.isCrossed = isSet (delayCrossSlot);
-    delayPoint = DelayPoint (indexOf (delayRoutingSlot));
+
+    // What it holds from in front of the compressor could be much too loud behind it.
+    if (const auto point = DelayPoint (indexOf (delayRoutingSlot)); std::exchange (delayPoint, point) != point)
+        echo.line.clear();
+
     updateDelayTime();
 }
 
