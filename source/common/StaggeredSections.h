@@ -30,7 +30,7 @@ class Staggered
 public:
     static constexpr int size = 2 * numPairs;
 
-    /** For processSeries; through up to `size` sections. There are at least as many frames. */
+    /** For processSeries. Up to `size` sections take part, and there are no fewer frames than that. */
     template <class Section, class Read, class Write>
     static void process (Section* const* sections, int numSections, int frames, Read read, Write write)
     {
@@ -41,6 +41,7 @@ public:
 
         std::array<Pair, numPairs> pairs;
 
+        // The first ones go ahead until each is a frame behind the one before it.
         for (int i = 0, lead = size - 1; i < size; ++i, --lead)
         {
             processAlone (*all[i], 0, lead, read, write);
@@ -49,6 +50,7 @@ public:
 
         run (pairs, frames, read, write);
 
+        // Behind the last frame, the others catch up.
         for (int i = 0, next = frames - 1; i < size; ++i, --next)
         {
             write (next, pairs[i / 2].leave (i % 2, *all[i]));
@@ -89,7 +91,7 @@ private:
             return its (waiting);
         }
 
-        /** Takes what the section before it made, in the upper half, and leaves there what its own second one made. */
+        /** `passed` holds in its upper half what the pair before it made last, and then what this one made. */
         void advance (Lanes& passed)
         {
             Lanes const y = state.process (c, waiting);

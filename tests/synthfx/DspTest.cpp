@@ -92,6 +92,12 @@ TEST (SmoothedBiquad, SoundsInASeriesAsItDoesFrameByFrame)
     const Channel input = noise (second);
     Channel left = input, right = silence (second);
 
+    for (auto* biquads : { together, oneByOne })
+    {
+        biquads[0].setHighPass (true, 40.0f, 0.7f, 1.0f, rate);
+        biquads[4].setHighShelf (true, 3000.0f, 0.8f, 0.7f, 1.0f, rate);
+    }
+
     for (int start = 0, part = 0; start < second; ++part)
     {
         const int frames = std::min (part % 3 == 0 ? 1 : 200, second - start);
