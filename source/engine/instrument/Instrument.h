@@ -174,6 +174,7 @@ private:
     void saveInternalPreset (std::string const& name);
 
     // InstrumentProcessing.cpp
+    using Layers = Rack<Layer>::Members;
     void renderBlock (VstEvents const* midi, float** in, float** out, int frames);
     void keepMissed (VstEvents const* midi);
     void restartControlTicks();
@@ -181,9 +182,9 @@ private:
     void tickLayers (bool everyLayer);
     LayerRole roleOf (Layer& layer) const;
     bool isRendered (Layer& layer) const;
-    int playDueNotesOfZones (int frames);
-    void renderPiece (float** in, float** out, int frames);
-    bool renderLayers (float** in, float** out, int frames);
+    int playDueNotesOfZones (Layers const& playing, int frames);
+    int renderPiece (float** in, float** out, int frames); // answers how many of them
+    bool renderLayers (Layers const& playing, float** in, float** out, int frames);
     void dispatchMidiEvent (uint8_t const* bytes);
 
     HostParameters* const parameters;

@@ -81,11 +81,8 @@ bool Instrument::processRange (float** in, float** out, int offset, int frames)
         StereoAt (out, offset), frames,
         [&] (int from, int length)
         {
-            for (int const end = from + length; from < end; from += length)
-            {
-                length = playDueNotesOfZones (end - from);
-                renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), length);
-            }
+            for (int const end = from + length; from < end;)
+                from += renderPiece (StereoAt (in, offset + from), StereoAt (out, offset + from), end - from);
         },
         [this] (VstMidiEvent& event) { dispatchMidiEvent (event.midiData); });
 
@@ -95,17 +92,19 @@ bool Instrument::processRange (float** in, float** out, int offset, int frames)
 }
 
 // A note of a layer's own player silences the other layers of its zone, so it begins a piece for all of them.
-int Instrument::playDueNotesOfZones (int frames)
+int Instrument::playDueNotesOfZones (Layers const& playing, int frames)
 {
-    for (auto* layer : layers.members())
+    for (auto* layer : playing)
         if (layer->getExclusiveZone() != 0 && isRendered (*layer))
             frames = std::min (frames, layer->playDueNotes());
 
     return frames;
 }
 
-void Instrument::renderPiece (float** in, float** out, int frames)
+int Instrument::renderPiece (float** in, float** out, int frames)
 {
+    Layers const playing = layers.members();
+    frames = playDueNotesOfZones (playing, frames);
     ScopedValue const published (outputs, out);
 
     if (options.copyInputsFirst && in != nullptr)
@@ -119,20 +118,21 @@ void Instrument::renderPiece (float** in, float** out, int frames)
             modulator->processRange (out, out, 0, frames);
 
     // Without a layer that plays, an effect product works on its input, under the echoes that the layers left.
-    if (! renderLayers (in, out, frames) && ! options.isSynth && ! options.copyInputsFirst && in != nullptr)
+    if (! renderLayers (playing, in, out, frames) && ! options.isSynth && ! options.copyInputsFirst && in != nullptr)
         addStereo (in, out, frames);
 
     for (auto* effect : effects.members())
         renderEffect (*effect, out, frames);
 
     frame += frames;
+    return frames;
 }
 
-bool Instrument::renderLayers (float** in, float** out, int frames)
+bool Instrument::renderLayers (Layers const& playing, float** in, float** out, int frames)
 {
     bool played = false;
 
-    for (auto* layer : layers.members())
+    for (auto* layer : playing)
     {
         float** const single = layerOutput.channels.data();
 

@@ -332,8 +332,7 @@ bool Layer::skip (float** out, int frames)
 int Layer::playDueNotes()
 {
     wakeUp();
-    midiPlayers.deliverDue ([this] (VstMidiEvent& event) { playOwnNote (event); });
-    return midiPlayers.framesToNextEvent();
+    return midiPlayers.deliverDue (midiPlayers.members(), [this] (VstMidiEvent& event) { playOwnNote (event); });
 }
 
 void Layer::playOwnNote (VstMidiEvent& event)

@@ -175,10 +175,8 @@ bool MidiPlayerRack::hasPendingEvents() const
                         [] (VtoMidiPlayer* player) { return ! player->bypassed && player->hasPendingEvents(); });
 }
 
-std::optional<size_t> MidiPlayerRack::takeDueEvent (VstMidiEvent& event, int now)
+std::optional<size_t> MidiPlayerRack::takeDueEvent (Members const& players, VstMidiEvent& event, int now)
 {
-    auto const players = members();
-
     for (size_t i = 0; i < players.size(); ++i)
     {
         auto& player = *players.begin()[i];

@@ -104,43 +104,38 @@ public:
     template <class Render, class Deliver>
     void process (float** out, int frames, Render renderPiece, Deliver deliver);
 
-    /** What such a call would deliver ahead of its first frame. */
+    /** What such a call would deliver ahead of its first frame, or of a later one. Answers for how long, from 1,
+        nothing more of the players' own can be due. */
     template <class Deliver>
-    void deliverDue (Deliver deliver, int now = 0);
-
-    /** From 1: how long nothing of the players' own can be due. */
-    int framesToNextEvent (int now = 0);
+    int deliverDue (Members const& players, Deliver deliver, int now = 0);
 
 private:
     /** Takes an event that is due, and answers its player's position. */
-    std::optional<size_t> takeDueEvent (VstMidiEvent& event, int now);
+    std::optional<size_t> takeDueEvent (Members const& players, VstMidiEvent& event, int now);
     void memberLeaves (VtoMidiPlayer& player) override;
 
     KeysDown heard;
     NoteReleases leftBehind; // by removed players; these have passed the others already
 };
 
-inline int MidiPlayerRack::framesToNextEvent (int now)
-{
-    int frames = VtoMidiPlayer::never;
-
-    for (auto* player : members())
-        frames = std::min (frames, player->framesToNextEvent (now));
-
-    return frames;
-}
-
 template <class Deliver>
-void MidiPlayerRack::deliverDue (Deliver deliver, int now)
+int MidiPlayerRack::deliverDue (Members const& players, Deliver deliver, int now)
 {
     VstMidiEvent event;
 
     while (leftBehind.take (event))
         deliver (event);
 
-    while (auto const source = takeDueEvent (event, now))
+    while (auto const source = takeDueEvent (players, event, now))
         if (processMidiEvent (event, *source + 1))
             deliver (event);
+
+    int frames = VtoMidiPlayer::never;
+
+    for (auto* player : players)
+        frames = std::min (frames, player->framesToNextEvent (now));
+
+    return frames;
 }
 
 template <class Render, class Deliver>
@@ -165,8 +160,7 @@ void MidiPlayerRack::process (float** out, int frames, Render renderPiece, Deliv
             deliver (event);
         };
 
-        deliverDue (deliverNow, now);
-        next = now + std::min (frames - now, framesToNextEvent (now));
+        next = now + std::min (frames - now, deliverDue (players, deliverNow, now));
 
         for (auto* player : players)
             if (! player->bypassed)
