@@ -235,8 +235,8 @@ void VtoOsc::OscVoice::finishStart()
     VtoVoice::finishStart();
     outputGains().start (gains.target, 0);
 
-    if (ticksToRest > 0) // there is nothing to fade
-        ticksToRest = resting;
+    if (restsFrom) // at once, as there is nothing to fade
+        restsFrom = 0;
 }
 
 // Back from a bypass it has the level of now, not the one that it had then.
@@ -274,8 +274,10 @@ void VtoOsc::OscVoice::handleParameterChange (int index, float value)
     else if (index == level)
     {
         constexpr float longestFade = 0.1f; // of all models, in seconds; what it cut would be heard when they come back
-        bool const willRest = value == 0 && osc.oscSettings.skipRenderingIfZeroLevel;
-        ticksToRest = willRest ? osc.ticksIn (longestFade) + 1 : 0;
+        restsFrom.reset();
+
+        if (value == 0 && osc.oscSettings.skipRenderingIfZeroLevel)
+            restsFrom = osc.getFrame() + osc.ticksIn (longestFade) * osc.getControlRate();
     }
     else if (index == portamento && glide.remaining > 0 && glide.remaining == glideTicks)
     {

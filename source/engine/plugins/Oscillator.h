@@ -4,6 +4,8 @@
 #include "engine/dsp/Smoother.h"
 #include "engine/plugins/Plugin.h"
 
+#include <optional>
+
 namespace Vto
 {
 
@@ -99,7 +101,7 @@ public:
     LinearRampOf<Stereo>& outputGains();
 
     /** Its level has been at 0 for so long that nothing is left of it, where that ends the rendering. */
-    bool isResting() const { return ticksToRest == resting; }
+    bool isResting() const { return restsFrom && osc.getFrame() >= *restsFrom; }
 
     void updatePitchRatio();
     void updateShiftRatio();
@@ -133,11 +135,9 @@ private:
 
     VtoOsc& osc;
     LinearRampOf<Stereo> gains;
-    float pitchSemitones = 0; // "Pitch", kept since a vibrato moves "Tune" at every tick
-    int glideTicks = 0;       // the whole length of the present glide
-    int ticksToRest = 0;      // 0 while it has a level
-
-    static constexpr int resting = -1;
+    float pitchSemitones = 0;         // "Pitch", kept since a vibrato moves "Tune" at every tick
+    int glideTicks = 0;               // the whole length of the present glide
+    std::optional<int64_t> restsFrom; // a frame, unless it has a level
 
     // Gains and, under vibrato, the frequency are asked for at every tick. Pan law and scale are consulted only when
     // the position or the note has moved.
@@ -181,9 +181,6 @@ inline LinearRampOf<Stereo>& VtoOsc::OscVoice::outputGains()
 inline void VtoOsc::OscVoice::controlTick()
 {
     VtoVoice::controlTick();
-
-    if (ticksToRest > 0 && --ticksToRest == 0)
-        ticksToRest = resting;
 
     if (glide.remaining > 0)
     {
