@@ -318,7 +318,9 @@ public:
 
     bool process (float**, float** out, int offset, int frames) override
     {
-        setTargets();
+        if (levelsChanged || phasesChanged)
+            setTargets();
+
         auto const set = owner.published.read();
 
         if (! set)
