@@ -71,6 +71,19 @@ struct VoiceOf : VtoModulator::ModulatorVoice
         return ! this->isDown() && modulator.processingLevel == 0 && modulator.isMainEnvelope();
     }
 
+    /** "Retrigger" acts when it is switched. */
+    template <class Envelope, class Begin>
+    void setGate (Envelope& envelope, bool on, Begin beginAnew)
+    {
+        if (on == envelope.isGateOn())
+            return;
+
+        if (! on)
+            envelope.release();
+        else if (! isEndingNote())
+            beginAnew();
+    }
+
     /** 1 for a long tick from when it begins. Once in each tick. */
     float pulse (bool begins, int& ticksLeft)
     {

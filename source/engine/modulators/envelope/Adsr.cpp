@@ -150,7 +150,7 @@ public:
             bool const on = value > 0.5f;
 
             if (index == retrigger)
-                setGate (on);
+                setGate (envelope, on, [this] { trigger(); });
             else if (index == looped)
                 setLooped (on);
             else if (followsChanges)
@@ -207,17 +207,6 @@ public:
         {
             bool const runsThrough = paramValue (oneShot) > 0.5f || paramValue (looped) > 0.5f;
             envelope.sustainSegment = runsThrough ? Envelope::none : sustainSegment;
-        }
-
-        void setGate (bool on)
-        {
-            if (on == envelope.isGateOn())
-                return;
-
-            if (! on)
-                envelope.release();
-            else if (! isEndingNote())
-                trigger();
         }
 
         void trigger()

@@ -109,7 +109,7 @@ public:
             else if (index >= firstLevel && index < retrigger)
                 sequence.setSegmentLevel (index - firstLevel, value);
             else if (index == retrigger)
-                setGate (value > 0.5f);
+                setGate (sequence, value > 0.5f, [this] { restart(); });
         }
 
         void settingsApplied() override { followTempo(); }
@@ -157,17 +157,6 @@ public:
         bool isFinished() override { return sequence.isFinished(); }
 
         bool keepsToSong() const { return stepBeats > 0 && sequence.isGateOn(); }
-
-        void setGate (bool on)
-        {
-            if (on == sequence.isGateOn())
-                return;
-
-            if (! on)
-                sequence.release();
-            else if (! isEndingNote())
-                restart();
-        }
 
         void restart()
         {
