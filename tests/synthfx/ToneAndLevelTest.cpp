@@ -177,6 +177,14 @@ TEST (Drive, IsTurnedWithoutASwell)
     }
 }
 
+TEST (FuzzWah, LeavesItsResonanceBehindWhenTheTwoChangePlaces)
+{
+    Rig rig ("FuzzWah", { { "FuzzLevel", 0.15f }, { "Fuzz", 0.2f }, { "WahQ", 1.0f }, { "WahFirst", 1.0f } });
+    const float loudest = peakOf (rig.run (noise (second, 0.1f)).left);
+    rig.set ("WahFirst", 0.0f);
+    EXPECT_LT (peakOf (rig.run (silence (second)).left), loudest);
+}
+
 TEST (Decimator, HoldsAndRounds)
 {
     const auto output = Rig ("Decimator", { { "Rate", 0.0f }, { "Bits", 1.0f / 15.0f } }).run (noise (1000)).left;

@@ -419,9 +419,13 @@ Stereo FuzzWah::wah (Stereo x) { return isOn (wahOnSlot) ? tame (filter.processP
 void FuzzWah::render (Block block)
 {
     lfo.beginBlock (true, host());
+    const bool wahFirst = isOn (wahFirstSlot);
+
+    if (std::exchange (wahWasFirst, wahFirst) != wahFirst)
+        filter.reset(); // its resonance had another level at its old place
 
     block.transform (
-        [this, wahFirst = isOn (wahFirstSlot)] (Stereo x)
+        [this, wahFirst] (Stereo x)
         {
             movePedal (x);
             return lerp (x, wahFirst ? fuzz (wah (x)) : wah (fuzz (x)), mix.next());

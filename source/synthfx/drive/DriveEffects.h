@@ -215,6 +215,7 @@ private:
     ControlClock clock;
     Glide drive, level, mix;
     float envelopeGain = 1.0f, lowestCutoff = 0.0f, sweepRatio = 1.0f;
+    bool wahWasFirst = false;
 };
 
 /** A saturating synthesizer filter that runs at twice the rate. */
