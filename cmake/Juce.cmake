@@ -49,7 +49,14 @@ endfunction()
 #
 # Some window managers move the keyboard away and back at each click. The value that the click has opened then keeps it,
 # where JUCE would hand it to the control before.
+#
+# A host may hide the editor while a knob is held, and the button goes up over another window. It is up here, too, where
+# JUCE would go on turning the knob.
 spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
+    "ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withOnlyMouseButtons().withFlags (keyMods);"
+    "if ((status & (Button1Mask | Button2Mask | Button3Mask)) == 0)
+        ModifierKeys::currentModifiers = {};
+    ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withOnlyMouseButtons().withFlags (keyMods);"
     "peer->handleFocusGain();" "if (! peer->getComponent().hasKeyboardFocus (true))
             peer->handleFocusGain();"
     "peer->handleKeyPress (keyCode, unicodeChar);" "{

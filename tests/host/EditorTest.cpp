@@ -45,8 +45,26 @@ public:
 
     void TurnWheel (Place onPage) const
     {
-        PointTo (ToScreen ({ onPage, onPage }).getPosition());
+        MoveTo (onPage);
         PressButton (Button4);
+    }
+
+    void MoveTo (Place onPage) const { PointTo (ToScreen ({ onPage, onPage }).getPosition()); }
+
+    /** Does something while the pointer's left button is down. */
+    void Hold (Place onPage, const std::function<void()>& action) const
+    {
+        MoveTo (onPage);
+        SetButton (Button1, true);
+        action();
+        SetButton (Button1, false);
+    }
+
+    void Show (bool visible) const
+    {
+        const auto window = ::Window (editor->getWindowHandle());
+        (visible ? XMapWindow : XUnmapWindow) (display.get(), window);
+        XSync (display.get(), false);
     }
 
     void Type (KeySym key) const
@@ -102,12 +120,21 @@ private:
         PressButton (Button1);
     }
 
-    void PointTo (Place onScreen) const { XTestFakeMotionEvent (display.get(), -1, onScreen.x, onScreen.y, 0); }
+    void PointTo (Place onScreen) const
+    {
+        XTestFakeMotionEvent (display.get(), -1, onScreen.x, onScreen.y, 0);
+        XSync (display.get(), false);
+    }
 
     void PressButton (unsigned button) const
     {
         for (const auto down : { true, false })
-            XTestFakeButtonEvent (display.get(), button, down, 0);
+            SetButton (button, down);
+    }
+
+    void SetButton (unsigned button, bool down) const
+    {
+        XTestFakeButtonEvent (display.get(), button, down, 0);
         XSync (display.get(), false);
     }
 
@@ -207,6 +234,34 @@ TEST (Editor, TwoAreOpenAndEachHasItsOwnWheelUntilOneCloses)
     }
 
     EXPECT_TRUE (window.Changes (stopTimeDial, [&] { EXPECT_TRUE (turns (window, stopTime)); }));
+}
+
+// Some hosts hide an editor that is closed. The button then goes up over another window.
+TEST (Editor, AKnobIsNotHeldAnymoreAfterItsWindowWasHidden)
+{
+    Track track;
+    const RunningTrack sound (track.player);
+    const HostWindow window (*track.plugin);
+    auto& stopTime = track.player["Stop Time"];
+    const auto waitForMessages = [] { RunMessagesFor (200); };
+
+    window.Hold (stopTimeDial.getCentre(),
+                 [&]
+                 {
+                     waitForMessages();
+                     window.MoveTo (stopTimeDial.getCentre().translated (0, -30));
+                     waitForMessages();
+                     window.Show (false);
+                     waitForMessages();
+                 });
+    window.Show (true);
+    waitForMessages();
+
+    const auto before = stopTime.getValue();
+    window.MoveTo (stopSymbol);
+    waitForMessages();
+    EXPECT_EQ (stopTime.getValue(), before);
+    EXPECT_TRUE (window.Changes (stopTimeDial, [&] { window.TurnWheel (stopTimeDial.getCentre()); }));
 }
 
 TEST (Editor, APresetFromTheToolbarIsSeenAndHeard)
