@@ -160,7 +160,8 @@ struct LadderLoop
     template <class T>
     T solve (T x, T fromStates) const
     {
-        return (x * (1 + bassComp * k) - fromStates * k) * alpha0;
+        // The factors are multiplied first, since the next frame waits for the states.
+        return x * ((1 + bassComp * k) * alpha0) - fromStates * (k * alpha0);
     }
 };
 
