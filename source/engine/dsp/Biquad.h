@@ -40,6 +40,12 @@ using BiquadResponse = SecondOrder::Response<F>;
 template <class F>
 using BiquadCoefficients = SecondOrder::Coefficients<F>;
 
+template <class F>
+void approach (BiquadCoefficients<F>& c, BiquadCoefficients<F> const& target, float share)
+{
+    c = share < 1 ? c.towards (target, share) : target;
+}
+
 /** The caller keeps cycles below one half. Only shelves and the peak have a gain; an unknown type passes the signal. */
 template <class F>
 BiquadResponse<F> designBiquad (int type, F cycles, F q, F gainDb, bool approximate = false)
@@ -77,23 +83,20 @@ struct Biquad
 
     T process (T x) { return state.process (c, x); }
 
-    /** By a share of the way. A narrow band holds a resonance that would burst out of a wide one, so what is held from
-        before is heard no louder. */
+    /** The same for a band whose Q may fall far at once. A narrow one holds a resonance that would burst out of a wide
+        one. */
     void approach (BiquadCoefficients<F> const& target, float share)
     {
-        F const before = loudness();
-        c = share < 1 ? c.towards (target, share) : target;
+        F const before = damping();
+        Vto::approach (c, target, share);
 
-        if (F const now = loudness(); now > before)
-        {
+        if (F const now = damping(); now > before)
             state.band *= before / now;
-            state.low *= before / now;
-        }
     }
 
 private:
-    /** Of what it holds. */
-    F loudness() const { return std::abs (c.fromBand) + std::abs (c.fromLow); }
+    /** The inverse of the Q. */
+    F damping() const { return (1 - c.keep - c.follow) / std::max (c.turn, F (1e-6)); }
 };
 
 } // namespace Vto

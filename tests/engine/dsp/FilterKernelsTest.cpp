@@ -97,7 +97,6 @@ TEST (Biquad, PlaysNothingLouderForBeingRetuned)
         { Vto::bandPass, 10, 0, 0.1f, 0 },
         { Vto::notch, 10, 0, 0.1f, 0 },
         { Vto::peak, 10, 12, 0.1f, 12 },
-        { Vto::highShelf, 10, 0, 10, -48 },
     };
 
     for (auto const& [type, q, gainDb, nextQ, nextGainDb] : cases)

@@ -118,7 +118,7 @@ public:
             }
 
             strides.duringPiece (
-                offset, frames, [this] (float share) { section.approach (target, share); },
+                offset, frames, [this] (float share) { approach (section.c, target, share); },
                 [&] (int from, int count)
                 {
                     auto running = section; // a copy that stays in registers

@@ -402,8 +402,8 @@ private:
             }
         }
 
-        bassShelf.approach (bassTarget, share);
-        trebleShelf.approach (trebleTarget, share);
+        approach (bassShelf.c, bassTarget, share);
+        approach (trebleShelf.c, trebleTarget, share);
     }
 
     void placeTaps()

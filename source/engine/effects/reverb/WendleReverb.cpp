@@ -233,8 +233,8 @@ private:
 
     void follow (float share)
     {
-        lowCutFilter.approach (lowCutTarget, share);
-        highCutFilter.approach (highCutTarget, share);
+        approach (lowCutFilter.c, lowCutTarget, share);
+        approach (highCutFilter.c, highCutTarget, share);
         approach (decayFilters.b0, decay.b0, share);
         approach (decayFilters.b1, decay.b1, share);
         approach (decayFilters.a1, decay.a1, share);
