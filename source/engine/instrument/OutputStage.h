@@ -42,8 +42,9 @@ struct OutputStage
     bool isSilent() const { return ! hasInput && declick.isSilent(); }
 
 private:
-    bool hasInput = false;
     void mixDry (float** dry, float** out, int frames, bool added);
+
+    bool hasInput = false;
 };
 
 /** Multiplies the samples by a gain that may be on its way; whoever owns it lets it settle at the control tick. */
