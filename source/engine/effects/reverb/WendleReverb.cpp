@@ -77,7 +77,7 @@ struct DelayBank
         for (size_t i = 0; i < numLines; ++i)
         {
             lines[i].write (x[i]);
-            x[i] = tapped ([&] (auto const& taps) { return lines[i].at (delaysOf (taps)[i]); });
+            x[i] = tapped ([&] (auto const& taps) { return lines[i].within (delaysOf (taps)[i]); });
         }
         return x;
     }
@@ -248,12 +248,12 @@ private:
 
         preDelayLine.write (highCutFilter.process (lowCutFilter.process (Quad { x }))[0]);
         tapped.nextFrame();
-        earlyLine.write (tapped ([&] (Taps const& t) { return preDelayLine.at (t.preDelay); }));
+        earlyLine.write (tapped ([&] (Taps const& t) { return preDelayLine.within (t.preDelay); }));
         Lines early;
 
 #pragma GCC unroll 8
         for (size_t i = 0; i < numLines; ++i)
-            early[i] = earlyLine.at (earlyTaps[i]);
+            early[i] = earlyLine.within (earlyTaps[i]);
 
         Lines const diffused = diffuser.process (
             hadamard (early), tapped, [](Taps const& t) -> auto& { return t.diffusion; });
