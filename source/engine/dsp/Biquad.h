@@ -84,19 +84,25 @@ struct Biquad
     T process (T x) { return state.process (c, x); }
 
     /** The same for a band whose Q may fall far at once. A narrow one holds a resonance that would burst out of a wide
-        one. */
+        one, so it loses that with its Q, but no more than is heard louder: a shelf holds the bass as well. */
     void approach (BiquadCoefficients<F> const& target, float share)
     {
-        F const before = damping();
+        F const dampingBefore = damping(), loudnessBefore = loudness();
         Vto::approach (c, target, share);
 
-        if (F const now = damping(); now > before)
-            state.band *= before / now;
+        if (F const kept = std::max (dampingBefore / damping(), loudnessBefore / loudness()); kept < 1)
+        {
+            state.band *= kept;
+            state.low *= kept;
+        }
     }
 
 private:
     /** The inverse of the Q. */
     F damping() const { return (1 - c.keep - c.follow) / std::max (c.turn, F (1e-6)); }
+
+    /** Of what it holds. */
+    F loudness() const { return std::abs (c.fromBand) + std::abs (c.fromLow); }
 };
 
 } // namespace Vto

@@ -97,24 +97,30 @@ TEST (Biquad, PlaysNothingLouderForBeingRetuned)
         { Vto::bandPass, 10, 0, 0.1f, 0 },
         { Vto::notch, 10, 0, 0.1f, 0 },
         { Vto::peak, 10, 12, 0.1f, 12 },
+        { Vto::peak, 10, 0, 10, 12 },
     };
 
     for (auto const& [type, q, gainDb, nextQ, nextGainDb] : cases)
     {
-        constexpr int half = 8125;
-        constexpr float cycles = 0.002f;
-        Vto::Biquad<float> biquad { Vto::designBiquad (type, cycles, q, gainDb) };
-        Vto::BiquadCoefficients<float> const next = Vto::designBiquad (type, cycles, nextQ, nextGainDb);
-        auto tone = sine (cycles, 2 * half);
-        auto const play = [&] (int offset, int frames)
-        { std::for_each_n (tone.begin() + offset, frames, [&] (float& x) { x = biquad.process (x); }); };
+        for (int const before : { 8000, 8060, 8125, 8190 }) // wherever the tone is in its period of 500 frames
+        {
+            constexpr float cycles = 0.002f;
+            constexpr int after = 1000;
+            Vto::Biquad<float> biquad { Vto::designBiquad (type, cycles, q, gainDb) };
+            Vto::BiquadCoefficients<float> const next = Vto::designBiquad (type, cycles, nextQ, nextGainDb);
+            auto tone = sine (cycles, before + after);
+            auto const play = [&] (int offset, int frames)
+            { std::for_each_n (tone.begin() + offset, frames, [&] (float& x) { x = biquad.process (x); }); };
 
-        play (0, half);
-        Vto::Strides strides;
-        strides.start();
-        strides.duringPiece (
-            half, half, [&] (float share) { biquad.approach (next, share); }, play);
-        EXPECT_LT (peakOf (slice (tone, half)), 1.5f * Vto::decibelsToRatio (gainDb)) << type;
+            play (0, before);
+            Vto::Strides strides;
+            strides.start();
+            strides.duringPiece (
+                before, after, [&] (float share) { biquad.approach (next, share); }, play);
+
+            float const loudness = type == Vto::notch ? 0 : Vto::decibelsToRatio (nextGainDb);
+            EXPECT_NEAR (peakOf (slice (tone, before)), loudness, 0.05f) << type << " after " << before;
+        }
     }
 }
 

@@ -108,6 +108,18 @@ TEST (Equalisers, ShowTheirValuesAndTakeThemBack)
     EXPECT_NEAR (three.effect.getParameterRange (indexOf (three.effect, "Low Gain")).first, -27.86, 0.01);
 }
 
+TEST (ThreeBandEq, TurnsTheTrebleWithoutAClickInTheBass)
+{
+    for (float const gain : { 0.0f, 1.0f })
+    {
+        Eq eq ("@3BEQ");
+        auto const tone = sine (60.0 / 44100, 44100);
+        eq.render (slice (tone, 0, 22050));
+        eq.set (eq.effect, "Hi Gain", gain);
+        EXPECT_LT (clickIn (eq.render (slice (tone, 22050))), 0.02) << gain;
+    }
+}
+
 TEST (MultiBandEq, TakesAnyNumberOfBandsWhileItPlays)
 {
     Eq eq ("@MBEQ", "", { { "Band3 Gain", 1 } });
