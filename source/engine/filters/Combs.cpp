@@ -80,9 +80,6 @@ public:
             int const length = (int) (filter.periodAt (0) + filter.spreadAt (1)) + 2;
             left.resize (length);
             right.resize (length);
-
-            if (loop == Loop::allpass)
-                heardShares.resize (length);
         }
 
         void handleParameterChange (int index, float value) override
@@ -97,10 +94,8 @@ public:
         {
             left.clear();
             right.clear();
-            lastEcho = 0;
+            lastReturned = 0;
             gainGlide.settle();
-            heardShare = 0;
-            unevenFrames = 0;
             period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate(), 3);
             period.snap();
         }
@@ -110,76 +105,38 @@ public:
             int position = 0; // of the hosted effect in the piece
             gainGlide.duringPiece (offset, frames,
                                    [&] (float gain, int from, int count)
-                                   {
-                                       if (loop == Loop::allpass)
-                                           followHeardShare (gain);
-
-                                       if (loop == Loop::allpass && unevenFrames > 0)
-                                           renderUneven (in, out, from, count, gain, position);
-                                       else
-                                           render<false> (in, out, from, count, gain, position);
-                                   });
+                                   { render (in, out, from, count, gain, position); });
             return true;
         }
 
-        /** However much goes round in an allpass, it lets out no more than came in: of what its lines hold, the less is
-            heard the more it feeds back. Once it feeds back less, the rest would burst out. */
-        void followHeardShare (float gain)
-        {
-            constexpr float least = 1e-3f;
-            float const before = std::exchange (heardShare, std::max (1 - gain * gain, least));
-
-            if (heardShare == before || before == 0)
-                return;
-
-            if (unevenFrames == 0)
-                heardShares.write (heardShares.size(),
-                                   [=] (float* place, int, int count) { std::fill_n (place, count, before); });
-
-            unevenFrames = heardShares.size();
-            lastEcho = lastEcho * std::min (before / heardShare, 1.0f);
-        }
-
-        // What is fed back is the echo of the frame before. The comb sounds at its pitch because its lines are read one
-        // sample sooner; the allpass has no pitch, and its loop is one longer than the period.
-        template <bool isUneven>
+        // What is fed back is of the frame before. In the comb it is the echo; its lines are read one sample sooner, so
+        // that it sounds at its pitch. The allpass has no pitch, and feeds back all that it puts out: so its lines hold
+        // no resonance that is not heard, and nothing bursts out once it feeds back less.
         void render (float** in, float** out, int offset, int frames, float gain, int& position)
         {
             float const rightExtra = filter.spreadAt (paramValue (spread));
             Smoother::Block delay (period);
-            Stereo echo = lastEcho;
+            Stereo returned = lastReturned;
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           Stereo const fed =
-                               each (loop == Loop::comb ? x + echo * gain : x - echo * gain, Ostrak::soundOrZero);
+                           Stereo const fed = each (loop == Loop::comb ? x + returned * gain : x - returned * gain,
+                                                    Ostrak::soundOrZero);
                            left.write (fed[0]);
                            right.write (fed[1]);
 
                            float const now = delay.next() - (loop == Loop::comb ? 1 : 0);
-                           echo = { left.read (now), right.read (now + rightExtra) };
-
-                           if (isUneven)
-                           {
-                               heardShares.write (heardShare);
-                               echo = echo * std::min (heardShares.read (now) / heardShare, 1.0f);
-                           }
+                           Stereo echo { left.read (now), right.read (now + rightExtra) };
 
                            if (feedbackVoice != nullptr)
                                echo = hosted (echo, position++);
 
-                           return loop == Loop::comb ? fed : fed * gain + echo;
+                           returned = loop == Loop::comb ? echo : x * gain + echo;
+                           return loop == Loop::comb ? fed : returned;
                        });
 
-            lastEcho = echo;
-        }
-
-        /** Apart, so that it costs the usual loop no registers. */
-        [[gnu::noinline]] void renderUneven (float** in, float** out, int offset, int frames, float gain, int& position)
-        {
-            render<true> (in, out, offset, frames, gain, position);
-            unevenFrames = std::max (unevenFrames - frames, 0);
+            lastReturned = returned;
         }
 
         Stereo hosted (Stereo frame, int position)
@@ -192,10 +149,7 @@ public:
         DelayLine left, right;
         Smoother period;
         Gliding<float> gainGlide;
-        float heardShare = 0;  // by the present gain; 0 before the first piece
-        DelayLine heardShares; // by the gains under which the frames in the lines were written, while they differ
-        int unevenFrames = 0;  // for which they still may
-        Stereo lastEcho;
+        Stereo lastReturned;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
