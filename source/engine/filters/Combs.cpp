@@ -87,7 +87,7 @@ public:
             if (index == cutoff)
                 period.setTarget (filter.periodAt (value));
             else if (index == feedback)
-                gainGlide.set (2 * value - 1);
+                gainGlide.set (std::clamp (2 * value - 1, -mostFeedback, mostFeedback));
         }
 
         void clearState() override
@@ -144,6 +144,9 @@ public:
             processFeedback (frame, position);
             return each (frame, Ostrak::soundOrZero); // the allpass puts it out as it is
         }
+
+        // An allpass that loses nothing would keep for ever what a turned knob leaves in it.
+        static constexpr float mostFeedback = loop == Loop::comb ? 1 : 0.99f;
 
         LoopFilter& filter;
         DelayLine left, right;

@@ -81,6 +81,19 @@ TEST (Combs, TheAllpassKeepsWhatItHidesWhenItsFeedbackFalls)
     }
 }
 
+TEST (Combs, TheAllpassFallsSilentAfterAllOfItWasFedBack)
+{
+    for (float const feedback : { 0.0f, 1.0f })
+    {
+        FilterBench bench ("@Allpass");
+        bench.render (sine (0.0025, 22050));
+        bench.set (bench.filter, "Feedback", feedback);
+        bench.render (sine (0.0025, 22050));
+        bench.render (silence (5 * 44100));
+        EXPECT_LT (peakOf (bench.render (silence (4410))), 1e-3) << feedback;
+    }
+}
+
 TEST (Combs, HostAnEffectInTheirLoop)
 {
     for (auto const& [id, direct, at, echo] :
