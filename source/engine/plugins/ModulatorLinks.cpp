@@ -180,11 +180,15 @@ void VtoModulator::relinkTarget (VtoPlugin* target)
 
     for (size_t i = 0; i < links.size(); ++i)
     {
-        if (links.getLink (i)->targetUid == target->getUid())
-        {
-            disconnect (i);
-            connect (i, *target);
-        }
+        auto const link = links.getLink (i);
+
+        if (link->targetUid != target->getUid())
+            continue;
+
+        if (findGlobalTarget (*target, toIndex (link->parameter)) != nullptr)
+            disconnect (i); // else the voices of notes that sound would lose what they were joined to
+
+        connect (i, *target);
     }
 }
 

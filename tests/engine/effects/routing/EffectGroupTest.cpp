@@ -167,14 +167,12 @@ TEST (EffectGroup, PlaysInsideAnOscillatorWhoseProgramIsLoaded)
 
     auto const levelOfNote = [&rig]
     {
-        rig.press (69);
+        rig.settled (0); // after the fades of the press or the load
         rig.settled (0);
-        double const level = rig.amplitudeAt (440);
-        rig.release (69);
-        rig.settled (0);
-        return level;
+        return rig.amplitudeAt (440);
     };
 
+    rig.press (69);
     double const level = levelOfNote();
     EXPECT_GT (level, 0.05);
 
@@ -182,7 +180,12 @@ TEST (EffectGroup, PlaysInsideAnOscillatorWhoseProgramIsLoaded)
     picojson::value program { picojson::object() };
     oscillator.getProgramState (program, false);
     oscillator.setProgramState (program, false);
-    EXPECT_NEAR (levelOfNote(), level, 1e-4);
+    EXPECT_NEAR (levelOfNote(), level, 1e-4) << "held";
+
+    rig.release (69);
+    rig.settled (0);
+    rig.press (69);
+    EXPECT_NEAR (levelOfNote(), level, 1e-4) << "new";
 }
 
 TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
