@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 namespace Vto
 {
@@ -96,9 +97,10 @@ public:
     /** Ends at the last change, at once. */
     void settle (float rate)
     {
-        constexpr float seconds = 0.01f;
+        constexpr float seconds = 0.01f, tick = 128;
 
-        step = 1 / (seconds * rate);
+        // A way of whole control ticks: what follows begins with the next one, however the host cuts its blocks.
+        step = 1 / (tick * std::ceil (seconds * rate / tick) - 0.5f);
         take();
         weight = 1;
     }

@@ -82,6 +82,34 @@ TEST (MovingKnobs, DoNotClick)
     }
 }
 
+TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
+{
+    std::pair<char const*, char const*> const cases[] {
+        { "@DriveShaper", "Drive" },          { "@PeakLimiter", "Attack" }, { "@Delay", "Filter Type" },
+        { "@GranularShifter", "Delay Size" }, { "@MVERB", "Pre-Delay" },    { "@WDLVB", "Size" }
+    };
+
+    for (auto const& [type, knob] : cases)
+    {
+        auto const inPiecesOf = [type = type, knob = knob] (int frames)
+        {
+            TypeBench bench (rate);
+            auto& effect = EffectSetup { type, "", { { "Dry/Wet", 1 } } }.addTo (bench);
+            Signal output;
+
+            for (int tick = 0; tick < 200; ++tick)
+            {
+                effect.setParameter (indexOf (effect, knob), (float) (tick * 7 % 50) / 50);
+                auto const moved = bench.render (noise (128), frames);
+                output.insert (output.end(), moved.begin(), moved.end());
+            }
+            return output;
+        };
+
+        EXPECT_LT (peakOf (difference (inPiecesOf (50), inPiecesOf (128))), 1e-5) << type << " " << knob;
+    }
+}
+
 // The bend while a delay glides is wanted, so this listens from when most of the way is gone.
 TEST (MovingKnobs, LeadDelaysToTheirNewTimeWithoutALeap)
 {
