@@ -121,6 +121,7 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
+                           Stereo const passed = x * gain;
                            Stereo const fed = each (loop == Loop::comb ? x + returned * gain : x - returned * gain,
                                                     Ostrak::soundOrZero);
                            left.write (fed[0]);
@@ -132,7 +133,7 @@ public:
                            if (feedbackVoice != nullptr)
                                echo = hosted (echo, position++);
 
-                           returned = loop == Loop::comb ? echo : x * gain + echo;
+                           returned = loop == Loop::comb ? echo : passed + echo;
                            return loop == Loop::comb ? fed : returned;
                        });
 
