@@ -54,6 +54,14 @@ public:
     void clearEvents() { readIndex = count = 0; }
 
 protected:
+    /** A power of two, set before anything waits. */
+    void makeRoomFor (size_t numEvents)
+    {
+        capacity = numEvents;
+        mask = numEvents - 1;
+        events.resize (numEvents);
+    }
+
     VstMidiEvent& waiting (size_t place) { return events[(readIndex + place) & mask]; }
 
     std::vector<VstMidiEvent> events;

@@ -30,9 +30,7 @@ public:
         : VtoMidiPlayer (instrument, name, info)
     {
         // Each key brings eight notes, and another chord in front of this one eight times as many.
-        capacity *= numChordNotes;
-        mask = capacity - 1;
-        MidiEventsScheduler::events.resize (capacity);
+        makeRoomFor (capacity * numChordNotes);
 
         auto const delayText = [] (float v) { return Ostrak::formatTime (delaySecondsAt (v)); };
 

@@ -178,7 +178,7 @@ struct Glide
             snap();
     }
 
-    /** For gains, after `begin`. */
+    /** For gains that are never 0, after `begin`. */
     void goByDecibels (float share, int frames)
     {
         if (step != 0.0f)
