@@ -44,6 +44,11 @@ function(spindra_precompile name)
     add_library(${name} OBJECT ${CMAKE_BINARY_DIR}/Empty.cpp)
     target_link_libraries(${name} PRIVATE ${ARG_USES})
     target_precompile_headers(${name} PRIVATE ${ARG_HEADERS})
+
+    # ccache would otherwise preprocess them, for which the compiler takes what was precompiled before an edit.
+    if(CCACHE)
+        set_property(TARGET ${name} PROPERTY CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_DEPEND=1 ${CCACHE})
+    endif()
 endfunction()
 
 function(spindra_use_headers target headers)
