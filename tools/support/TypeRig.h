@@ -71,6 +71,14 @@ public:
         return ids;
     }
 
+    /** The id as a word that may name a test. */
+    static std::string nameOf (std::string const& id)
+    {
+        auto name = id.substr (id[0] == '@');
+        std::replace (name.begin(), name.end(), '&', '_');
+        return name;
+    }
+
     /** Another object after every load. */
     Vto::VtoPlugin& plugin() { return *find ("It"); }
 

@@ -18,7 +18,9 @@ void approach (T& value, T const& target, float share)
 class Strides
 {
 public:
-    void start() { remaining = 128; }
+    static constexpr int length = 128; // from one control tick to the next
+
+    void start() { remaining = length; }
     void end() { remaining = 0; }
 
     /** Calls render (offset, frames) for each part of a piece. Before each stride, move (share) brings the numbers on
@@ -97,7 +99,7 @@ public:
     /** Ends at the last change, at once. */
     void settle (float rate)
     {
-        constexpr float seconds = 0.01f, tick = 128;
+        constexpr float seconds = 0.01f, tick = Strides::length;
 
         // A way of whole control ticks: what follows begins with the next one, however the host cuts its blocks.
         step = 1 / (tick * std::ceil (seconds * rate / tick) - 0.5f);

@@ -108,35 +108,10 @@ Stereo processSeries (Biquads& biquads, Stereo x)
     return x;
 }
 
-/** The same for a block. What comes out of the last one passes `finish`. */
-template <int count, typename Function>
-[[gnu::always_inline]] inline void processSeries (SmoothedBiquad (&biquads)[count], const Block& block,
-                                                  Function&& finish)
-{
-    static_assert (count <= SmoothedBiquad::longestSeries);
-    constexpr int longest = 128;
-    Stereo frames[longest];
-    SmoothedBiquad* series[count];
-    std::transform (biquads, biquads + count, series, [] (auto& biquad) { return &biquad; });
-
-    for (int start = 0, length = 0; start < block.frames; start += length)
-    {
-        length = std::min (longest, block.frames - start);
-
-        for (int i = 0; i < length; ++i)
-            frames[i] = block.read (start + i);
-
-        SmoothedBiquad::processSeries (series, count, frames, length);
-
-        for (int i = 0; i < length; ++i)
-            block.write (start + i, finish (frames[i]));
-    }
-}
-
 /** A few frames that pass one step after the other: short loops keep a processor busier than one long chain. */
 struct FrameRun
 {
-    static constexpr int longest = 64;
+    static constexpr int longest = 128;
 
     /** As many frames of the block as there are from `start`, and no more than `most`. */
     FrameRun (const Block& block, int start, int most = longest) : length (std::min (block.frames - start, most))
@@ -163,6 +138,25 @@ struct FrameRun
     Stereo frames[longest];
     int length;
 };
+
+/** Runs biquads in series over a block. What comes out of the last one passes `finish`. */
+template <int count, typename Function>
+[[gnu::always_inline]] inline void processSeries (SmoothedBiquad (&biquads)[count], const Block& block,
+                                                  Function&& finish)
+{
+    static_assert (count <= SmoothedBiquad::longestSeries);
+    SmoothedBiquad* series[count];
+    std::transform (biquads, biquads + count, series, [] (auto& biquad) { return &biquad; });
+
+    for (int start = 0; start < block.frames; start += FrameRun::longest)
+    {
+        FrameRun run (block, start);
+        SmoothedBiquad::processSeries (series, count, run.frames, run.length);
+
+        for (int i = 0; i < run.length; ++i)
+            block.write (start + i, finish (run.frames[i]));
+    }
+}
 
 /** A stereo one-pole low-pass or high-pass whose cutoff can glide. */
 class OnePoleFilter

@@ -503,10 +503,5 @@ TEST_P (EveryType, BeginsANoteWhereItsModulationStands)
 }
 
 INSTANTIATE_TEST_SUITE_P (, EveryType, testing::ValuesIn (TypeRig::allIds()),
-                          [] (auto const& row)
-                          {
-                              auto name = row.param.substr (row.param[0] == '@');
-                              std::replace (name.begin(), name.end(), '&', '_');
-                              return name;
-                          });
+                          [] (auto const& row) { return TypeRig::nameOf (row.param); });
 } // namespace

@@ -181,10 +181,5 @@ TEST_P (Rates, KeepTheSound)
 }
 
 INSTANTIATE_TEST_SUITE_P (, Rates, testing::ValuesIn (TypeRig::allIds()),
-                          [] (auto const& row)
-                          {
-                              auto name = row.param.substr (row.param[0] == '@');
-                              std::replace (name.begin(), name.end(), '&', '_');
-                              return name;
-                          });
+                          [] (auto const& row) { return TypeRig::nameOf (row.param); });
 } // namespace
