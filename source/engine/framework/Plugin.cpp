@@ -2,6 +2,7 @@
 
 #include "engine/framework/Shell.h"
 #include "engine/framework/Texts.h"
+#include "engine/framework/TypedText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -85,8 +86,14 @@ void InternalPlugin::setParameter (int index, float value)
 
 float InternalPlugin::getParameterValueFromText (int index, std::string const& text)
 {
-    float shown = 0;
-    return parseNumber (text, shown) ? getNormalizedParameterValue (index, shown) : 0.0f;
+    auto const show = [&] (float v) { return getParameterDisplay (index, v); };
+    auto const read = [&] (std::string const& typed)
+    {
+        float shown = 0;
+        return parseNumber (typed, shown) ? getNormalizedParameterValue (index, shown) : getParameter (index);
+    };
+
+    return valueFromTypedText (text, { show, read, getParameterNumSteps (index) }, getParameter (index));
 }
 
 float InternalPlugin::getNormalizedParameterValue (int index, float displayValue)

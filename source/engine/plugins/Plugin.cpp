@@ -2,8 +2,8 @@
 #include "engine/plugins/Plugin.h"
 
 #include "engine/framework/Displays.h"
+#include "engine/framework/TypedText.h"
 #include "engine/plugins/Layer.h"
-#include "engine/plugins/TypedText.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -283,12 +283,12 @@ float VtoPlugin::getNormalizedParameterValue (int index, float displayValue)
 float VtoPlugin::getParameterValueFromText (int index, std::string const& text)
 {
     auto* row = findRow (index);
-    bool const readsByItself = row != nullptr && row->fromText;
-    auto const show = [&] (float v) { return getParameterDisplay (index, v); };
-    auto const read = [&] (std::string const& typed)
-    { return readsByItself ? row->fromText (typed) : InternalSynth::getParameterValueFromText (index, typed); };
+    if (row == nullptr || ! row->fromText)
+        return InternalSynth::getParameterValueFromText (index, text);
 
-    return valueFromTypedText (text, { show, read, getParameterNumSteps (index), readsByItself }, getParameter (index));
+    auto const show = [&] (float v) { return getParameterDisplay (index, v); };
+    return Ostrak::valueFromTypedText (text, { show, row->fromText, getParameterNumSteps (index), true },
+                                       getParameter (index));
 }
 
 std::string VtoPlugin::getParameterDisplay (int index, float value)

@@ -113,6 +113,7 @@ void EngineVst::idle()
     hub().getMainTimer()->tick();
     router.deliverLateValues();
     router.resetTriggers();
+    router.tellHeldMoves();
     hub().editorTick.fire();
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/framework/Shell.h"
 #include "engine/framework/Texts.h"
-#include "engine/plugins/TypedText.h"
+#include "engine/framework/TypedText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -168,10 +168,9 @@ void ParameterRouter::automate (int index, float value, int frame)
     if (! contains (index))
         return;
 
-    if (auto& state = stateOf (index); std::exchange (state.sent, value) == value)
-        ++state.numRepeats;
-    else
-        state.numRepeats = 0;
+    auto& state = stateOf (index);
+    state.numRepeats = std::exchange (state.sent, value) == value ? state.numRepeats + 1 : 0;
+    state.sentInBlock = numBlocks.load();
 
     // Where there is no room for all points of a parameter, its last one counts.
     if (automation.size() == mostAutomationPoints && automation.back().index == index)
@@ -204,6 +203,8 @@ void ParameterRouter::endBlock (int frames)
 
     for (auto& point : automation)
         point.frame -= frames;
+
+    ++numBlocks;
 }
 
 void ParameterRouter::route (Path const& path, float value)
@@ -397,7 +398,7 @@ float ParameterRouter::getValueFromText (int index, std::string const& text)
 
     auto const numTexts = (int) definition[index].displayTexts.size();
     int const numChoices = numTexts > 0 ? numTexts : getNumSteps (index);
-    return valueFromShownText (
+    return Ostrak::valueFromShownText (
         text, [&] (float v) { return getText (index, v); }, numChoices - 1, own);
 }
 
@@ -536,15 +537,40 @@ void ParameterRouter::carryOut (int index, int action)
 
 // Some hosts send what they automate with every block, and would undo at once what a plug-in does to it. All send an
 // edit back once.
-bool ParameterRouter::isHeldByAutomation (int index) const { return states[(size_t) index].numRepeats > 1; }
+bool ParameterRouter::isHeldByAutomation (int index) const
+{
+    constexpr int fewBlocks = 8; // one of the host's may come in pieces
+    auto const& state = states[(size_t) index];
+    return state.numRepeats > 1 && numBlocks - state.sentInBlock < fewBlocks;
+}
 
 void ParameterRouter::tellHost (Uid uid, int parameter, float value)
 {
     for (int index = 0; index < getNumParameters() && hub.shell != nullptr; ++index)
         for (auto const& mapping : definition[index].mappings)
-            if (mapping.target == uid && mapping.parameter == parameter && ! drivesLink (mapping)
-                && ! isHeldByAutomation (index))
+        {
+            if (mapping.target != uid || mapping.parameter != parameter || drivesLink (mapping))
+                continue;
+
+            if (isHeldByAutomation (index))
+                stateOf (index).movedWhileHeld = true;
+            else
                 hub.shell->setParameterAutomated (index, mapping.backward (value));
+        }
+}
+
+void ParameterRouter::tellHeldMoves()
+{
+    for (int index = 0; index < getNumParameters() && hub.shell != nullptr; ++index)
+    {
+        auto& state = stateOf (index);
+        if (! state.movedWhileHeld || isHeldByAutomation (index))
+            continue;
+
+        state.movedWhileHeld = false;
+        if (float const value = readBack (index); value != getValue (index))
+            hub.shell->setParameterAutomated (index, value);
+    }
 }
 
 void ParameterRouter::resetTriggers()

@@ -35,6 +35,7 @@ public:
     void beginEdit (int index); // for the targets; the host is told by the shell
     void endEdit (int index);
     void resetTriggers(); // fired ones back to 0
+    void tellHeldMoves(); // once the host's automation has let go
 
 private:
     using Target = Ostrak::InternalPlugin; // the instrument is one, too
@@ -51,8 +52,9 @@ private:
         std::atomic<PendingAction> pending { PendingAction() };
         std::atomic<bool> late { false }, fired { false }, toReset { false };
         std::vector<std::atomic<Target*>> targets; // one for each mapping
-        float sent = -1;                           // by the host's automation, and how often again
-        std::atomic<int> numRepeats { 0 };
+        float sent = -1;                           // by the host's automation; how often again, and in which block
+        std::atomic<int> numRepeats { 0 }, sentInBlock { 0 };
+        bool movedWhileHeld = false; // by its plug-in, and the host has not heard of it
     };
 
     struct AutomationPoint
@@ -105,5 +107,6 @@ private:
     std::vector<State> states;
     std::vector<AutomationPoint> automation;
     std::atomic<bool> tickHasWork { false };
+    std::atomic<int> numBlocks { 0 };
 };
 } // namespace Vto

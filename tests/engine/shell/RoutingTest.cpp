@@ -156,6 +156,13 @@ TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOutUnlessItsAutomationHolds
         EXPECT_EQ (plugin->getParameter (1), isHeld);
         EXPECT_EQ (member ("Tape").getParameter (12), 0);
         EXPECT_EQ (host.automated.size(), isHeld ? 0u : 1u);
+
+        for (int i = 0; i < 10; ++i) // the lane is gone
+            levelAfter (controlPeriod);
+
+        plugin->idle();
+        EXPECT_EQ (plugin->getParameter (1), 0);
+        EXPECT_EQ (host.automated.size(), 1);
         host.automated.clear();
     }
 }

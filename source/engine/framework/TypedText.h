@@ -1,12 +1,12 @@
 // What a user types for a parameter, understood by the parameter's own texts.
+
 #pragma once
 
 #include <functional>
 #include <string>
 
-namespace Vto
+namespace Ostrak
 {
-
 /** What a parameter shows and reads. */
 struct ParameterTexts
 {
@@ -24,5 +24,4 @@ float valueFromTypedText (std::string const& typed, ParameterTexts const& texts,
 /** The value whose text is the typed one to the letter, or `otherwise`. */
 float valueFromShownText (std::string const& typed, std::function<std::string (float v)> const& show, int steps,
                           float otherwise);
-
-} // namespace Vto
+} // namespace Ostrak

@@ -1,4 +1,4 @@
-#include "engine/plugins/TypedText.h"
+#include "engine/framework/TypedText.h"
 
 #include "engine/framework/Texts.h"
 
@@ -9,7 +9,7 @@
 #include <cmath>
 #include <optional>
 
-namespace Vto
+namespace Ostrak
 {
 namespace
 {
@@ -59,7 +59,7 @@ std::optional<Quantity> readQuantity (std::string const& reduced)
     bool const isNegative = begin != reduced.begin() && begin[-1] == '-';
     float number = 0;
 
-    if (! Ostrak::parseNumber (std::string (begin, end), number) || std::count (begin, end, '.') > 1
+    if (! parseNumber (std::string (begin, end), number) || std::count (begin, end, '.') > 1
         || (end != reduced.end() && *end == '/'))
         return {};
 
@@ -233,4 +233,4 @@ float valueFromTypedText (std::string const& typed, ParameterTexts const& texts,
     return middle != nowhere ? middle : nearest;
 }
 
-} // namespace Vto
+} // namespace Ostrak
