@@ -1,7 +1,7 @@
 // Renders plug-in types, to listen to and to look at: effects and modulators over a drum pattern and a few notes,
 // oscillators and players over a few keys.
 //
-//     render_effects --list [<type id>]
+//     render_effects --list [<type id> [<parameter>=<value 0..1>...]]
 //     render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]
 
 #include "tools/support/SampleBytes.h"
@@ -108,8 +108,14 @@ void playKeys (TypeRig& rig, int frame)
     }
 }
 
-float readValue (const std::string& choice, size_t equals)
+/** The name of a parameter and its value. */
+std::pair<std::string, float> readChoice (const std::string& choice)
 {
+    const auto equals = choice.rfind ('=');
+
+    if (equals == std::string::npos)
+        throw std::invalid_argument ("No value in " + choice);
+
     std::istringstream text (choice.substr (equals + 1));
     text.imbue (std::locale::classic());
     float value = -1;
@@ -118,7 +124,26 @@ float readValue (const std::string& choice, size_t equals)
     if (text.fail() || text.peek() != EOF || value < 0 || value > 1)
         throw std::invalid_argument ("\"" + choice + "\": the value is to be a number from 0 to 1, such as 0.5");
 
-    return value;
+    return { choice.substr (0, equals), value };
+}
+
+bool isSettings (const std::string& choice) { return choice[0] == '{' || choice[0] == '"'; }
+
+/** The text of a type's settings, which may be written as in a patch: `"pluginSettings": {…}`, in braces or not. */
+std::string readSettings (const std::string& choice)
+{
+    auto settings = TypeRig::json (choice[0] == '{' ? choice : '{' + choice + '}');
+
+    if (const auto members = Ostrak::makeObject (settings); members.count ("pluginSettings") > 0)
+    {
+        for (const auto& [name, value] : members)
+            if (name != "pluginSettings")
+                throw std::invalid_argument ('"' + name + "\" can only be set in a patch, unlike \"pluginSettings\"");
+
+        settings = members.at ("pluginSettings");
+    }
+
+    return Ostrak::toJsonText (settings);
 }
 
 /** The engine takes no notice of settings that a type doesn't have, as patches outlive them. */
@@ -136,23 +161,22 @@ void checkSettings (Vto::VtoPlugin& plugin, const std::string& text)
 /** Each of the choices is "<parameter>=<value>" or the text of the type's settings. */
 Sound render (const std::string& id, const std::vector<std::string>& choices, Sound sound)
 {
-    const auto isSettings = [] (const std::string& choice) { return choice[0] == '{'; };
-    const auto settings = std::find_if (choices.begin(), choices.end(), isSettings);
-    TypeRig rig (id, settings != choices.end() ? *settings : "");
+    const auto written = std::find_if (choices.begin(), choices.end(), isSettings);
+    const auto settings = written != choices.end() ? readSettings (*written) : "";
+    TypeRig rig (id, settings);
     rig.setSampleRate (second);
     rig.setTempo (120);
 
-    if (settings != choices.end())
-        checkSettings (rig.plugin(), *settings);
+    if (! settings.empty())
+        checkSettings (rig.plugin(), settings);
 
     for (const auto& choice : choices)
     {
-        if (const auto equals = choice.rfind ('='); isSettings (choice))
+        if (isSettings (choice))
             continue;
-        else if (equals == std::string::npos)
-            throw std::invalid_argument ("No value in " + choice);
-        else
-            rig.set (choice.substr (0, equals), readValue (choice, equals));
+
+        const auto [name, value] = readChoice (choice);
+        rig.set (name, value);
     }
 
     if (! choices.empty()) // some types work out their sound a while after the last change
@@ -197,8 +221,34 @@ void renderAll (const std::filesystem::path& folder, const std::vector<std::stri
     }
 }
 
-/** What a patch can say of the type: its parameters, which go by position, and its members with their defaults. */
-void describe (const std::string& id)
+/** All that a parameter can be set to, each with its value, if it is one of a few texts; else what 0, 0.5 and 1 mean.
+ */
+std::string rangeOf (Ostrak::InternalPlugin& plugin, int index)
+{
+    constexpr int steps = 1000, mostChoices = 40;
+    const auto textAt = [&] (float value) { return plugin.getParameterDisplay (index, value); };
+    std::vector<std::string> choices { textAt (0) };
+
+    for (int i = 1; i <= steps; ++i)
+        if (auto text = textAt (float (i) / steps); text != choices.back())
+            choices.push_back (std::move (text));
+
+    const auto isChoice = choices.size() > 1 && choices.size() <= mostChoices;
+    const auto last = isChoice ? int (choices.size()) - 1 : 2;
+    std::string range;
+
+    for (int i = 0; i <= last; ++i)
+    {
+        const auto value = std::round (float (steps * i) / float (last)) / steps;
+        range += fmt::format ("{}{:g}: {}", i > 0 ? ", " : "", value, textAt (value));
+    }
+
+    return range;
+}
+
+/** What a patch can say of the type: its parameters, which go by position, and its members with their defaults. With
+    values for some of the parameters, only what these mean. */
+void describe (const std::string& id, const std::vector<std::string>& choices)
 {
     const auto stateOf = [] (const std::string& type)
     {
@@ -214,9 +264,31 @@ void describe (const std::string& id)
                    : isPlace              ? *rig.find ("Layer")
                                           : rig.plugin();
 
+    if (! choices.empty())
+    {
+        for (const auto& choice : choices)
+        {
+            const auto [name, value] = readChoice (choice);
+            int index = 0;
+
+            while (index < plugin.getNumParameters() && plugin.getParameterName (index) != name)
+                ++index;
+
+            if (index == plugin.getNumParameters())
+                throw std::invalid_argument (id + " has no parameter " + name);
+
+            fmt::print ("{}: {}\n", choice, plugin.getParameterDisplay (index, value));
+        }
+
+        return;
+    }
+
     for (int i = 0; i < plugin.getNumParameters(); ++i)
-        fmt::print ("{:>3}  {:<32}{:<12.5g}{}\n", i, plugin.getParameterName (i), plugin.getParameter (i),
-                    plugin.getParameterDisplay (i, plugin.getParameter (i)));
+    {
+        const auto value = plugin.getParameter (i);
+        fmt::print ("{:>3}  {:<32}{:<10.5g}{:<16}{}\n", i, plugin.getParameterName (i), value,
+                    plugin.getParameterDisplay (i, value), rangeOf (plugin, i));
+    }
 
     picojson::value state;
     plugin.getState (state);
@@ -248,11 +320,11 @@ try
 
     if (words.empty() || (! lists && words[0][0] == '-') || isType (words[0]) || isType ('@' + words[0]))
         throw std::invalid_argument (
-            "Usage: render_effects --list [<type id>]\n"
+            "Usage: render_effects --list [<type id> [<parameter>=<value 0..1>...]]\n"
             "       render_effects <folder> [<type id> [<parameter>=<value 0..1> | <settings as JSON>]...]");
 
     if (lists && words.size() > 1)
-        describe (words[1]);
+        describe (words[1], { words.begin() + 2, words.end() });
     else if (lists)
         for (const auto& type : Vto::allTypes())
             fmt::print ("{:<28}{:<32}{}\n", type.id, type.displayName, type.category);
