@@ -38,6 +38,19 @@ Sound MakeTone()
     return tone;
 }
 
+/** Why no format reads the file. */
+const char* GetComplaint (const juce::File& file)
+{
+    char start[4] {};
+    juce::FileInputStream (file).read (start, sizeof start);
+
+    for (const auto* known : { "RIFF", "FORM", "fLaC" })
+        if (std::equal (start, start + sizeof start, known))
+            return "its kind of samples is not read here: save it with 16, 24 or 32 bits, uncompressed";
+
+    return file.existsAsFile() ? "not a WAV, AIFF or FLAC file" : "no such file";
+}
+
 Sound Read (const juce::File& file)
 {
     juce::AudioFormatManager formats;
@@ -45,7 +58,7 @@ Sound Read (const juce::File& file)
 
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
     if (reader == nullptr)
-        Fail (file, file.existsAsFile() ? "not a WAV, AIFF or FLAC file" : "no such file");
+        Fail (file, GetComplaint (file));
     if (reader->numChannels > 2)
         Fail (file, "more than two channels");
     if (reader->sampleRate < 44100)
