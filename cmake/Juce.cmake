@@ -50,13 +50,24 @@ endfunction()
 # Some window managers move the keyboard away and back at each click. The value that the click has opened then keeps it,
 # where JUCE would hand it to the control before.
 #
-# A host may hide the editor while a knob is held, and the button goes up over another window. It is up here, too, where
-# JUCE would go on turning the knob.
+# A host may hide the editor while a knob is held, and the button goes up over another window. The pointer leaves the
+# hidden window at once, which ends the edit; JUCE would go on turning the knob when it comes back.
+#
+# A window goes behind another one, such as a file window behind the question that it asks. JUCE names the two in the
+# order that puts the other one behind.
 spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
     "ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withOnlyMouseButtons().withFlags (keyMods);"
     "if ((status & (Button1Mask | Button2Mask | Button3Mask)) == 0)
         ModifierKeys::currentModifiers = {};
     ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withOnlyMouseButtons().withFlags (keyMods);"
+    "// Suppress the normal leave" "XWindowAttributes window;
+    if (ModifierKeys::currentModifiers.isAnyMouseButtonDown()
+        && X11Symbols::getInstance()->xGetWindowAttributes (display, leaveEvent.window, &window) != 0
+        && window.map_state != IsViewable)
+        ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withoutMouseButtons();
+
+    // Suppress the normal leave"
+    "{ topLevelA, topLevelB }" "{ topLevelB, topLevelA }"
     "peer->handleFocusGain();" "if (! peer->getComponent().hasKeyboardFocus (true))
             peer->handleFocusGain();"
     "peer->handleKeyPress (keyCode, unicodeChar);" "{
@@ -113,7 +124,7 @@ foreach(module juce_core juce_gui_basics)
 endforeach()
 set_target_properties(juce_once PROPERTIES SOURCES "${sources}")
 
-# The target gets JUCE 7.0.5's VST3 wrapper without six of its faults.
+# The target gets JUCE 7.0.5's VST3 wrapper without eight of its faults.
 function(spindra_mend_vst3_wrapper target)
     # It copies a vector in every block, an allocation on the audio thread. And it is silent when it gets more channels
     # than it asked for, as on Ardour's mono tracks.
@@ -131,12 +142,26 @@ function(spindra_mend_vst3_wrapper target)
     # It restarts the component from inside setComponentState, where Ardour then waits for a lock that it holds itself.
     # Here the restart goes with the display update that follows a loaded state a little later.
     #
+    # It listens to the processor while it still fills its list of parameters, which the message thread walks at each
+    # change. Here it listens once the list is whole.
+    #
+    # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
+    #
     # And all editors stand still when one of them closes, since it takes the host's event loop away from the others.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
         "handler->restartComponent (Vst::kParamValuesChanged);" "laterFlags = Vst::kParamValuesChanged;"
         "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);"
+        "pluginInstance->addListener (this);" ""
+        "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));"
+        "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));
+            pluginInstance->addListener (this);"
+        "if (currentProgram != paramValue)"
+        "if (currentProgram != paramValue && currentProgram < pluginInstance->getNumPrograms())"
+        "const auto programValue = getProgramValueFromNormalised (v);" "if (v > 1)
+                return false;
+            const auto programValue = getProgramValueFromNormalised (v);"
         "hostRunLoops.erase (runLoop);"
         "const auto one = hostRunLoops.find (runLoop); if (one != hostRunLoops.end()) hostRunLoops.erase (one);"
         "static thread_local bool inParameterChangedCallback = false;"

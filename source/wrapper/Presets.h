@@ -71,10 +71,11 @@ public:
     void fillInPluginDescription (juce::PluginDescription& result) const override { result = description; }
     const juce::String getName() const override { return description.name; }
 
-    // The programs are the presets that were there when the instance was made. A VST3 host takes their names and their
-    // count once, and would load its last program over a current one beyond it. So the current one stays within them.
+    // The programs are the presets that were there when the instance was made, since a VST3 host takes their names and
+    // their count once. A preset that was saved later is current as the one behind the last: the host is not told of
+    // it, and may choose any of its own.
     int getNumPrograms() override { return std::max (1, static_cast<int> (programs.size())); }
-    int getCurrentProgram() override { return std::min (currentProgram.load(), getNumPrograms() - 1); }
+    int getCurrentProgram() override { return currentProgram; }
     void setCurrentProgram (int index) override;
     const juce::String getProgramName (int index) override;
     void changeProgramName (int, const juce::String&) override {}

@@ -69,7 +69,7 @@ TEST_F (Presets, ASavedOneDoesNotChangeTheHostsProgramCount)
     EXPECT_EQ (plugin->GetWrapper().GetPluginNumPrograms(), 4);
     EXPECT_EQ (plugin->GetWrapper().GetPluginCurrentProgram(), 3);
     EXPECT_EQ (host.told, std::vector { plugin->getCurrentProgram() }) << "never the index stored in the file";
-    EXPECT_EQ (plugin->getCurrentProgram(), 2);
+    EXPECT_EQ (plugin->getCurrentProgram(), 3) << "none of the host's, which may choose its last one";
     EXPECT_EQ (GetValue (*plugin), 0.75f);
 }
 
