@@ -87,26 +87,23 @@ struct Coefficients
     template <class Share>
     Coefficients stepTowards (Coefficients const& to, Share share) const
     {
-        Coefficients step;
-        step.direct = (to.direct - direct) * share;
-        step.fromBand = (to.fromBand - fromBand) * share;
-        step.fromLow = (to.fromLow - fromLow) * share;
-        step.keep = (to.keep - keep) * share;
-        step.turn = (to.turn - turn) * share;
-        step.follow = (to.follow - follow) * share;
-        return step;
+        return (to - *this) * share;
     }
 
-    Coefficients operator+ (Coefficients const& step) const
+    Coefficients operator+ (Coefficients const& other) const
     {
-        Coefficients c;
-        c.direct = direct + step.direct;
-        c.fromBand = fromBand + step.fromBand;
-        c.fromLow = fromLow + step.fromLow;
-        c.keep = keep + step.keep;
-        c.turn = turn + step.turn;
-        c.follow = follow + step.follow;
-        return c;
+        return withEach (other, [] (F const& a, F const& b) { return a + b; });
+    }
+
+    Coefficients operator- (Coefficients const& other) const
+    {
+        return withEach (other, [] (F const& a, F const& b) { return a - b; });
+    }
+
+    template <class Factor>
+    Coefficients operator* (Factor factor) const
+    {
+        return withEach (*this, [factor] (F const& a, F const&) { return a * factor; });
     }
 
     template <class Share>
@@ -116,6 +113,19 @@ struct Coefficients
     }
 
 private:
+    template <class Combine>
+    Coefficients withEach (Coefficients const& other, Combine combine) const
+    {
+        Coefficients c;
+        c.direct = combine (direct, other.direct);
+        c.fromBand = combine (fromBand, other.fromBand);
+        c.fromLow = combine (fromLow, other.fromLow);
+        c.keep = combine (keep, other.keep);
+        c.turn = combine (turn, other.turn);
+        c.follow = combine (follow, other.follow);
+        return c;
+    }
+
     auto members() const { return std::tie (direct, fromBand, fromLow, keep, turn, follow); }
 };
 

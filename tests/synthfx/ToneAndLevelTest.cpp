@@ -82,6 +82,18 @@ TEST (ToneAndLevel, SinesComeOutAtTheExpectedLevel)
         EXPECT_NEAR (Rig (name, settings).responseAt (hertz, level), decibels, tolerance) << name << " at " << hertz;
 }
 
+TEST (KillEQ, MovesItsBandsWithoutATickInTheBass)
+{
+    for (const auto* frequency : { "LowFreq", "HighFreq" })
+    {
+        Rig rig ("KillEQ", { { "Low", 0.7f } });
+        const auto tone = sine (55.0, second, 0.5f);
+        rig.run (slice (tone, 0, second / 2));
+        rig.set (frequency, 0.9f);
+        EXPECT_LT (signals::clickIn (rig.run (slice (tone, second / 2)).left), 5.0e-4f) << frequency;
+    }
+}
+
 TEST (Compressor, SettlesOnItsCurve)
 {
     for (const auto& [ratio, input, expected] :
@@ -183,6 +195,16 @@ TEST (FuzzWah, LeavesItsResonanceBehindWhenTheTwoChangePlaces)
     const float loudest = peakOf (rig.run (noise (second, 0.1f)).left);
     rig.set ("WahFirst", 0.0f);
     EXPECT_LT (peakOf (rig.run (silence (second)).left), loudest);
+}
+
+TEST (FuzzWah, HasNoOrderWhileTheFuzzIsOff)
+{
+    Rig rig ("FuzzWah", { { "FuzzOn", 0.0f } }), untouched ("FuzzWah", { { "FuzzOn", 0.0f } });
+    const auto tone = sine (110.0, second, 0.5f);
+    rig.run (tone);
+    untouched.run (tone);
+    rig.set ("WahFirst", 1.0f);
+    EXPECT_EQ (rig.run (tone).left, untouched.run (tone).left);
 }
 
 TEST (Decimator, HoldsAndRounds)

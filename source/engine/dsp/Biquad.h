@@ -2,6 +2,7 @@
 #pragma once
 
 #include "common/SecondOrder.h"
+#include "common/SoftWay.h"
 #include "engine/dsp/Transitions.h"
 #include "engine/dsp/Values.h"
 
@@ -82,27 +83,98 @@ struct Biquad
     SecondOrder::State<T> state;
 
     T process (T x) { return state.process (c, x); }
+};
 
-    /** The same for a band whose Q may fall far at once. A narrow one holds a resonance that would burst out of a wide
-        one, so it loses that with its Q, but no more than is heard louder: a shelf holds the bass as well. */
-    void approach (BiquadCoefficients<F> const& target, float share)
+/** A section whose tuning moves with every frame, as stairs would be heard, too. */
+template <class T>
+class GlidingBiquad : public Biquad<float, T>
+{
+public:
+    using Tuning = BiquadCoefficients<float>;
+    using Biquad<float, T>::c;
+    using Biquad<float, T>::state;
+
+    void setTarget (Tuning const& tuning) { way.aimAt (tuning); }
+
+    void settle()
     {
-        F const dampingBefore = damping(), loudnessBefore = loudness();
-        Vto::approach (c, target, share);
+        way.settle();
+        c = way.now;
+        framesInStride = 0;
+    }
 
-        if (F const kept = std::max (dampingBefore / damping(), loudnessBefore / loudness()); kept < 1)
+    Tuning const& getTarget() const { return way.getTarget(); }
+    bool isMoving() const { return framesInStride > 0 || way.isMoving(); }
+
+    /** Calls render (process, offset, frames) for each part of a piece; process (x) makes its next frame. */
+    template <class Render>
+    void duringPiece (int offset, int frames, Render render)
+    {
+        while (isMoving() && frames > 0)
         {
-            state.band *= kept;
-            state.low *= kept;
+            if (framesInStride == 0)
+                beginStride();
+
+            int const count = std::min (frames, framesInStride);
+            auto tuning = c; // copies that stay in registers
+            auto running = state;
+            render (
+                [&tuning, &running, by = step, kept = kept] (T x)
+                {
+                    if (kept < 1)
+                    {
+                        running.band *= kept;
+                        running.low *= kept;
+                    }
+
+                    tuning = tuning + by;
+                    return running.process (tuning, x);
+                },
+                offset, count);
+            c = tuning;
+            state = running;
+
+            offset += count;
+            frames -= count;
+            framesInStride -= count;
+
+            if (framesInStride == 0)
+                c = way.now;
+        }
+
+        if (frames > 0)
+        {
+            Biquad<float, T> running = *this;
+            render ([&running] (T x) { return running.process (x); }, offset, frames);
+            state = running.state;
         }
     }
 
 private:
-    /** The inverse of the Q. */
-    F damping() const { return (1 - c.keep - c.follow) / std::max (c.turn, F (1e-6)); }
+    static constexpr int stride = 8; // frames that go along a straight line
 
-    /** Of what it holds. */
-    F loudness() const { return std::abs (c.fromBand) + std::abs (c.fromLow); }
+    void beginStride()
+    {
+        way.step();
+        step = (way.now - c) * (1.0f / stride);
+        framesInStride = stride;
+
+        // A narrow band holds a resonance that would burst out of a wide one. So it loses that with its Q, but no more
+        // than is heard louder: a shelf holds the bass as well.
+        float const keptInStride = std::max (damping (c) / damping (way.now), loudness (c) / loudness (way.now));
+        kept = keptInStride < 1 ? std::sqrt (std::sqrt (std::sqrt (keptInStride))) : 1;
+    }
+
+    /** The inverse of the Q. */
+    static float damping (Tuning const& c) { return (1 - c.keep - c.follow) / std::max (c.turn, 1e-6f); }
+
+    /** Of what the state holds. */
+    static float loudness (Tuning const& c) { return std::abs (c.fromBand) + std::abs (c.fromLow); }
+
+    SoftWay<Tuning, stride> way; // it stands where the stride ends
+    Tuning step;                 // of a frame
+    float kept = 1;              // of the state, with each frame
+    int framesInStride = 0;      // to go
 };
 
 } // namespace Vto

@@ -225,14 +225,28 @@ private:
 template <typename Sample>
 class BasicAllpassCrossover
 {
+    static constexpr bool isMono = std::is_same_v<Sample, float>;
+    static constexpr int sides = isMono ? 1 : 2;
+    using Branches = std::conditional_t<isMono, Stereo, Quad>;
+
 public:
-    BasicAllpassCrossover() { setFrequency (0.5); }
-    void reset() { *this = {}; }
+    /** Of one frequency. The ones on a way between two serve, too. */
+    struct Tuning
+    {
+        Tuning operator+ (const Tuning& other) const { return { allpasses + other.allpasses, turn + other.turn }; }
+        Tuning operator- (const Tuning& other) const { return { allpasses - other.allpasses, turn - other.turn }; }
+        Tuning operator* (float factor) const { return { allpasses * factor, turn * factor }; }
+        bool operator== (const Tuning& other) const { return turn == other.turn; }
+
+        SecondOrder::Coefficients<Branches> allpasses;
+        float turn = 0.0f;
+    };
 
     /** As a fraction of Nyquist. */
-    void setFrequency (double frequency)
+    static Tuning tuningAt (double frequency)
     {
         const double tangent = std::tan (std::clamp (frequency, 0.0004, 0.999) * pi / 2.0);
+        Tuning tuned;
 
         for (const int branch : { 0, 1 })
         {
@@ -241,18 +255,24 @@ public:
             const SecondOrder::Coefficients<double> allpass ({ { 1.0, -band, low }, { 1.0, band, low } });
 
             for (int side = 0; side < sides; ++side)
-                tuning.setLane (branch * sides + side, allpass);
+                tuned.allpasses.setLane (branch * sides + side, allpass);
         }
 
-        turn = float ((tangent - 1.0) / (tangent + 1.0));
+        tuned.turn = float ((tangent - 1.0) / (tangent + 1.0));
+        return tuned;
     }
+
+    BasicAllpassCrossover() { setFrequency (0.5); }
+    void reset() { *this = {}; }
+
+    void setFrequency (double frequency) { tuning = tuningAt (frequency); }
 
     /** Answers the low band. */
     Sample process (Sample input, Sample* high = nullptr)
     {
-        const auto [first, second] = split (branches.process (tuning, toBoth (0.5f * input)));
-        const Sample rest = second - last, turned = last + turn * rest;
-        last += (turn + 1.0f) * rest;
+        const auto [first, second] = split (branches.process (tuning.allpasses, toBoth (0.5f * input)));
+        const Sample rest = second - last, turned = last + tuning.turn * rest;
+        last += (tuning.turn + 1.0f) * rest;
 
         if (high != nullptr)
             *high = first - turned;
@@ -260,11 +280,9 @@ public:
         return first + turned;
     }
 
-private:
-    static constexpr bool isMono = std::is_same_v<Sample, float>;
-    static constexpr int sides = isMono ? 1 : 2;
-    using Branches = std::conditional_t<isMono, Stereo, Quad>;
+    Tuning tuning;
 
+private:
     static Branches toBoth (Sample x)
     {
         if constexpr (isMono)
@@ -281,9 +299,7 @@ private:
             return { Stereo { y[0], y[1] }, Stereo { y[2], y[3] } };
     }
 
-    SecondOrder::Coefficients<Branches> tuning;
     SecondOrder::State<Branches> branches;
-    float turn = 0.0f;
     Sample last {}; ///< of the first-order allpass that ends the second branch
 };
 

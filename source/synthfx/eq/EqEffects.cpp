@@ -239,9 +239,8 @@ void KillEQ::reset() { clear (lowSplit, highSplit, lowAligner); }
 
 void KillEQ::apply (int, float)
 {
-    lowSplit.setFrequency (2.0 * displayOf (lowFreqSlot) / sampleRate);
-    highSplit.setFrequency (2.0 * displayOf (highFreqSlot) / sampleRate);
-    lowAligner.setFrequency (2.0 * displayOf (highFreqSlot) / sampleRate);
+    lowTuning.aimAt (StereoCrossover::tuningAt (2.0 * displayOf (lowFreqSlot) / sampleRate));
+    highTuning.aimAt (StereoCrossover::tuningAt (2.0 * displayOf (highFreqSlot) / sampleRate));
     output.target = gainOf (outputSlot);
 
     for (int i = 0; i < 3; ++i)
@@ -254,16 +253,41 @@ void KillEQ::apply (int, float)
     }
 }
 
+void KillEQ::settle()
+{
+    lowTuning.settle();
+    highTuning.settle();
+    tune();
+}
+
+void KillEQ::tune()
+{
+    lowSplit.tuning = lowTuning.now;
+    highSplit.tuning = lowAligner.tuning = highTuning.now;
+}
+
 void KillEQ::render (Block block)
 {
+    const auto equalise = [this] (Stereo x)
+    {
+        Stereo rest, high, lowRest;
+        const Stereo low = lowAligner.process (lowSplit.process (x, &rest), &lowRest);
+        const Stereo middle = highSplit.process (rest, &high);
+        return ((low + lowRest) * bands[0].next() + middle * bands[1].next() + high * bands[2].next()) * output.next();
+    };
+
+    if (! lowTuning.isMoving() && ! highTuning.isMoving())
+        return block.transform (equalise);
+
     block.transform (
-        [this] (Stereo x)
+        [&] (Stereo x)
         {
-            Stereo rest, high, lowRest;
-            const Stereo low = lowAligner.process (lowSplit.process (x, &rest), &lowRest);
-            const Stereo middle = highSplit.process (rest, &high);
-            return ((low + lowRest) * bands[0].next() + middle * bands[1].next() + high * bands[2].next())
-                   * output.next();
+            for (auto* tuning : { &lowTuning, &highTuning })
+                if (tuning->isMoving())
+                    tuning->step();
+
+            tune();
+            return equalise (x);
         });
 }
 

@@ -2,6 +2,7 @@
 
 // Equalisers. At their defaults all pass the signal unchanged, but for the phase turn of the kill EQ's crossovers.
 
+#include "common/SoftWay.h"
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Filters.h"
 
@@ -142,9 +143,12 @@ private:
 
     void reset() override;
     void apply (int slot, float v) override;
+    void settle() override;
     void render (Block) override;
+    void tune();
 
     StereoCrossover lowSplit, highSplit, lowAligner;
+    SoftWay<StereoCrossover::Tuning, 1> lowTuning, highTuning;
     Band bands[3];
     Glide output;
 };

@@ -106,17 +106,16 @@ TEST (Biquad, PlaysNothingLouderForBeingRetuned)
         {
             constexpr float cycles = 0.002f;
             constexpr int after = 1000;
-            Vto::Biquad<float> biquad { Vto::designBiquad (type, cycles, q, gainDb) };
-            Vto::BiquadCoefficients<float> const next = Vto::designBiquad (type, cycles, nextQ, nextGainDb);
+            Vto::GlidingBiquad<float> biquad;
             auto tone = sine (cycles, before + after);
-            auto const play = [&] (int offset, int frames)
-            { std::for_each_n (tone.begin() + offset, frames, [&] (float& x) { x = biquad.process (x); }); };
+            auto const play = [&] (auto process, int offset, int frames)
+            { std::transform (&tone[offset], &tone[offset] + frames, &tone[offset], process); };
 
-            play (0, before);
-            Vto::Strides strides;
-            strides.start();
-            strides.duringPiece (
-                before, after, [&] (float share) { biquad.approach (next, share); }, play);
+            biquad.setTarget (Vto::designBiquad (type, cycles, q, gainDb));
+            biquad.settle();
+            biquad.duringPiece (0, before, play);
+            biquad.setTarget (Vto::designBiquad (type, cycles, nextQ, nextGainDb));
+            biquad.duringPiece (before, after, play);
 
             float const loudness = type == Vto::notch ? 0 : Vto::decibelsToRatio (nextGainDb);
             EXPECT_NEAR (peakOf (slice (tone, before)), loudness, 0.05f) << type << " after " << before;

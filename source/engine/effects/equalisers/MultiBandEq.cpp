@@ -193,11 +193,14 @@ public:
 
         void clearState() override
         {
-            sections = {};
+            bands = {};
             stale.set();
             update();
-            follow (1);
-            strides.end();
+
+            for (auto& band : bands)
+                band.settle();
+
+            chooseRunning();
         }
 
         void update()
@@ -207,45 +210,36 @@ public:
                 isOn[band] = band < effect.getNumBands() && paramValue (indexOf (band, enabled)) > 0.5f;
 
                 if (! isOn[band])
-                    targets[band] = targets[band].unheard();
+                    bands[band].setTarget (bands[band].getTarget().unheard());
                 else if (stale[band])
-                    targets[band] = effect.design<float> (
-                        band, [this] (int i) { return paramValue (i); }, effect.getSampleRate());
+                    bands[band].tune (effect.design<float> (
+                        band, [this] (int i) { return paramValue (i); }, effect.getSampleRate()));
             }
 
             stale.reset();
+            chooseRunning();
         }
 
-        /** A band that changes nothing rests, and begins anew. */
-        void follow (float share)
+        void chooseRunning()
         {
             numRunning = 0;
+            isGliding = false;
 
-            for (size_t band = 0; band < maxBands; ++band)
+            for (auto& band : bands)
             {
-                auto& section = sections[band];
+                if (band.isHeard())
+                    running[(size_t) numRunning++] = &band;
 
-                if (section.c.passesAll())
-                    section.state = {};
-
-                section.approach (targets[band], share);
-
-                if (! section.c.passesAll())
-                    running[(size_t) numRunning++] = &section;
+                isGliding = isGliding || band.isMoving();
             }
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             if (stale.any())
-            {
                 update();
-                strides.start();
-            }
 
-            strides.duringPiece (
-                offset, frames, [this] (float share) { follow (share); },
-                [&] (int from, int count) { render (in, out, from, count); });
+            render (in, out, offset, frames);
             return true;
         }
 
@@ -262,16 +256,17 @@ public:
                 frames = std::min (end - offset, mostAtOnce);
                 copyStereo (StereoAt (dry, offset), equalised, frames);
 
-                SecondOrder::processSeries (
-                    running.data(), numRunning, frames,
-                    [&] (int i) {
-                        return Quad { left[i], right[i] };
-                    },
-                    [&] (int i, Quad y)
-                    {
-                        left[i] = y[0];
-                        right[i] = y[1];
-                    });
+                auto const read = [&] (int i) { return Quad { left[i], right[i] }; };
+                auto const write = [&] (int i, Quad y)
+                {
+                    left[i] = y[0];
+                    right[i] = y[1];
+                };
+
+                if (isGliding)
+                    glide (frames, read, write);
+                else
+                    SecondOrder::processSeries (running.data(), numRunning, frames, read, write);
 
                 mixFrames (dry, out, offset, frames, wet(),
                            [l = left, r = right] (Stereo) mutable { return Stereo (*l++, *r++); });
@@ -285,14 +280,44 @@ public:
             }
         }
 
-        MultiBandsEqEffect& effect;
-        using Section = Biquad<float, Quad>; // left, right
+        template <class Read, class Write>
+        void glide (int frames, Read read, Write write)
+        {
+            for (auto& band : bands)
+                if (band.isHeard())
+                    band.duringPiece (0, frames,
+                                      [&] (auto process, int from, int count)
+                                      {
+                                          for (int i = from; i < from + count; ++i)
+                                              write (i, process (read (i)));
+                                      });
 
-        std::array<Section, maxBands> sections;
-        std::array<BiquadCoefficients<float>, maxBands> targets;
-        std::array<Section*, maxBands> running {};
+            chooseRunning();
+        }
+
+        /** It rests while it changes nothing, and begins anew. */
+        struct Band : GlidingBiquad<Quad> // left, right
+        {
+            bool isHeard() const { return isMoving() || ! c.passesAll(); }
+
+            void tune (Tuning const& tuning)
+            {
+                if (! isHeard())
+                {
+                    setTarget (tuning.unheard());
+                    settle();
+                    state = {};
+                }
+
+                setTarget (tuning);
+            }
+        };
+
+        MultiBandsEqEffect& effect;
+        std::array<Band, maxBands> bands;
+        std::array<Biquad<float, Quad>*, maxBands> running {};
         int numRunning = 0;
-        Strides strides;
+        bool isGliding = false;
         std::bitset<maxBands> stale, isOn;
     };
 

@@ -99,37 +99,31 @@ public:
         {
             section = {};
             design();
-            section.c = target;
-            strides.end();
+            section.settle();
         }
 
         void design()
         {
             stale = false;
-            target = effect.design<float> ([this] (int i) { return paramValue (i); }, effect.getSampleRate());
+            section.setTarget (
+                effect.design<float> ([this] (int i) { return paramValue (i); }, effect.getSampleRate()));
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             if (stale)
-            {
                 design();
-                strides.start();
-            }
 
-            strides.duringPiece (
-                offset, frames, [this] (float share) { approach (section.c, target, share); },
-                [&] (int from, int count)
-                {
-                    auto running = section; // a copy that stays in registers
-                    mixFrames (in, out, from, count, wet(),
-                               [&] (Stereo x) -> Stereo
-                               {
-                                   Quad const y = running.process (Quad { x[0], x[1] });
-                                   return { y[0], y[1] };
-                               });
-                    section = running;
-                });
+            section.duringPiece (offset, frames,
+                                 [&] (auto process, int from, int count)
+                                 {
+                                     mixFrames (in, out, from, count, wet(),
+                                                [&] (Stereo x) -> Stereo
+                                                {
+                                                    Quad const y = process (Quad { x[0], x[1] });
+                                                    return { y[0], y[1] };
+                                                });
+                                 });
 
             if (! std::isfinite (section.state.band[0] + section.state.band[1]))
                 clearState();
@@ -138,9 +132,7 @@ public:
         }
 
         ThreeBandsEqEffect& effect;
-        Biquad<float, Quad> section; // left, right
-        BiquadCoefficients<float> target;
-        Strides strides;
+        GlidingBiquad<Quad> section; // left, right
         bool stale = false;
     };
 

@@ -120,6 +120,35 @@ TEST (ThreeBandEq, TurnsTheTrebleWithoutAClickInTheBass)
     }
 }
 
+TEST (Equalisers, JumpWithoutATickInTheBass)
+{
+    Values const loud { { "Band2 Freq", 0.15f }, { "Band2 Gain", 0.8f } };
+
+    for (auto const& [type, values, knob] : { std::tuple ("@MBEQ", Values(), "Band1 Gain"),
+                                              { "@MBEQ", Values(), "Band2 Gain" },
+                                              { "@MBEQ", loud, "Band2 Q" },
+                                              { "@MBEQ", loud, "Band2 Freq" },
+                                              { "@3BEQ", Values(), "Low Gain" },
+                                              { "@3BEQ", Values(), "Mid Gain" } })
+    {
+        for (float const rate : { 44100.0f, 96000.0f })
+        {
+            Eq eq (type, "", values, rate);
+            auto const tone = sine (55 / rate, (int) rate, 0.5f);
+            float sharpest = 0;
+
+            for (int at = 0, jump = 0, length = (int) rate / 20; at < (int) rate; at += length, ++jump)
+            {
+                eq.effect.setParameter (indexOf (eq.effect, knob), jump % 2 == 0 ? 0.5f : 0.75f);
+                auto const output = eq.render (slice (tone, at, at + length));
+                sharpest = std::max (sharpest, jump > 2 ? clickIn (output) : 0);
+            }
+
+            EXPECT_LT (sharpest, 0.001f) << type << " " << knob << " at " << rate;
+        }
+    }
+}
+
 TEST (MultiBandEq, TakesAnyNumberOfBandsWhileItPlays)
 {
     Eq eq ("@MBEQ", "", { { "Band3 Gain", 1 } });
