@@ -70,8 +70,9 @@ std::optional<Quantity> readQuantity (std::string const& reduced)
     {
         char const *unit, *base;
         double factor;
-    } units[] { { "s", "ms", 1000 },   { "sec", "ms", 1000 }, { "ms", "ms", 1 },
-                { "khz", "hz", 1000 }, { "k", "hz", 1000 },   { "hz", "hz", 1 } };
+    } units[] { { "s", "ms", 1000 }, { "sec", "ms", 1000 }, { "second", "ms", 1000 },    { "seconds", "ms", 1000 },
+                { "ms", "ms", 1 },   { "msec", "ms", 1 },   { "milliseconds", "ms", 1 }, { "khz", "hz", 1000 },
+                { "k", "hz", 1000 }, { "hz", "hz", 1 } };
 
     for (auto const& known : units)
         if (read.unit == known.unit)
@@ -134,6 +135,23 @@ public:
         }
 
         return nearest;
+    }
+
+    /** For a number alone: the name that has it, as "ALG2" has 2. Otherwise 0 is the first name, and 1 the other one of
+        a switch. */
+    float findName() const
+    {
+        if (! wanted || ! wanted->before.empty() || ! wanted->unit.empty())
+            return nowhere;
+
+        for (int i = 0; i <= finest; ++i)
+            if (auto const named = readQuantity (reduce (show ((float) i / finest)));
+                named && named->number == wanted->number)
+                return (float) i / finest;
+
+        auto const first = show (0), middle = show (0.5f), last = show (1);
+        bool const isSwitch = first != last && (middle == first || middle == last);
+        return wanted->number == 0 || (wanted->number == 1 && isSwitch) ? (float) wanted->number : nowhere;
     }
 
     /** From the typed number to the shown one. None without a number in the same unit. */
@@ -221,7 +239,7 @@ float valueFromTypedText (std::string const& typed, ParameterTexts const& texts,
     if (texts.readsByItself && (search.isBegunBy (own) || (wanted && wanted->unit.empty())))
         return own;
 
-    float const nearest = search.findQuantity();
+    float const quantity = search.findQuantity(), nearest = quantity != nowhere ? quantity : search.findName();
     if (nearest == nowhere)
         return present;
 

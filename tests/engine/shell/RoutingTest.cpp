@@ -62,6 +62,19 @@ TEST_F (Routing, AChoiceIsTypedByItsName)
     EXPECT_EQ (plugin->getParameterValueFromText (1, "Low"), 0.5f);
 }
 
+TEST_F (Routing, TheVolumeIsTypedLikeEveryOtherParameter)
+{
+    open();
+    auto const half = plugin->getParameterText (volume, 0.5f);
+
+    for (auto [typed, shown] : { std::pair ("-1,5", "-1.5 dB"), { "- 6 dB", "-6.0 dB" }, { "50 %", half.c_str() } })
+    {
+        plugin->setParameter (volume, 0.5f);
+        EXPECT_EQ (plugin->getParameterText (volume, plugin->getParameterValueFromText (volume, typed)), shown)
+            << typed;
+    }
+}
+
 TEST_F (Routing, MacrosAndReappliedListsMayLeadInACircle)
 {
     open (R"([{"id":"macro","M":["stop","start","circle"]},{"id":"circle","M":["circle","macro"]},

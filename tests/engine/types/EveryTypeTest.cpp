@@ -2,6 +2,7 @@
 #include "TurnedKnobs.h"
 #include "engine/TypeBench.h"
 #include "engine/framework/Singletons.h"
+#include "engine/shell/PatchMistakes.h"
 #include "support/RealtimeProbe.h"
 #include "synthfx/dsp/Generators.h"
 
@@ -153,6 +154,8 @@ TEST_P (EveryType, SavesWhatItLoaded)
             auto const saved = rig.plugin().getState (false);
             ASSERT_TRUE (rig.reload());
             EXPECT_EQ (rig.plugin().getState (false), saved);
+            EXPECT_THAT (findPatchMistakes (rig.json (rig.instrument.getState (false)), rig.instrument),
+                         testing::IsEmpty());
         });
 }
 
@@ -193,6 +196,8 @@ TEST (TypedTexts, AreReadWithTheirUnits)
         { "@ADSR", "Attack", "1 s", "1.00 s" },
         { "@ADSR", "Attack", "1,5 s", "1.50 s" },
         { "@ADSR", "Attack", "1500ms", "1.50 s" },
+        { "@ADSR", "Attack", "1500 msec", "1.50 s" },
+        { "@ADSR", "Attack", "1.5 seconds", "1.50 s" },
         { "@MBEQ", "Band1 Freq", "3.49 kHz", "3.49 kHz" },
         { "@MBEQ", "Band1 Freq", "3490 Hz", "3.49 kHz" },
         { "@Pan", "Pan", "90:10", "90:10" },
@@ -205,6 +210,11 @@ TEST (TypedTexts, AreReadWithTheirUnits)
         { "@Gain", "Gain", "100 dB", "6.0 dB" },
         { "@Gain", "Bypass", "on", "ON" },
         { "@Gain", "Bypass", "OFF", "OFF" },
+        { "@MBEQ", "Band1 Enabled", "0", "OFF" },
+        { "@MBEQ", "Band2 Type", "0", "LowShelf" },
+        { "@Saw", "Tempo sync", "1", "ON" },
+        { "@FM4", "Algorithm", "2", "ALG2" },
+        { "@FM4", "Shape1", "4", "Shape4" },
     };
 
     for (auto const& c : cases)
