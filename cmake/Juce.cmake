@@ -50,11 +50,12 @@ endfunction()
 # Some window managers move the keyboard away and back at each click. The value that the click has opened then keeps it,
 # where JUCE would hand it to the control before.
 #
-# A host may hide the editor while a knob is held, and the button goes up over another window. The pointer leaves the
-# hidden window at once, which ends the edit; JUCE would go on turning the knob when it comes back.
+# A host may hide the editor while a knob is held, and the button goes up over another window, where JUCE would go on
+# turning the knob. Here the pointer lets go as it leaves the hidden window, and whenever an event says that no button is
+# down.
 #
-# A window goes behind another one, such as a file window behind the question that it asks. JUCE names the two in the
-# order that puts the other one behind.
+# Of two windows JUCE puts the wrong one behind the other: the question whether a file may be replaced behind the file
+# window that asks it.
 spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
     "ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withOnlyMouseButtons().withFlags (keyMods);"
     "if ((status & (Button1Mask | Button2Mask | Button3Mask)) == 0)
