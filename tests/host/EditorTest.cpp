@@ -168,6 +168,19 @@ struct StoredScale
 
     const juce::File file { "~/.config/Corvane/Spindra II.settings" };
 };
+
+/** Whether the host has been told that the user holds a parameter. */
+struct Grip : juce::AudioProcessorParameter::Listener
+{
+    explicit Grip (juce::AudioProcessorParameter& p) : parameter (p) { parameter.addListener (this); }
+    ~Grip() override { parameter.removeListener (this); }
+
+    void parameterValueChanged (int, float) override {}
+    void parameterGestureChanged (int, bool begins) override { isHeld = begins; }
+
+    juce::AudioProcessorParameter& parameter;
+    bool isHeld = false;
+};
 } // namespace
 
 TEST (Editor, AClickOnTheStopStopsTheSoundAtEveryScale)
@@ -243,6 +256,7 @@ TEST (Editor, AKnobIsNotHeldAnymoreAfterItsWindowWasHidden)
     const RunningTrack sound (track.player);
     const HostWindow window (*track.plugin);
     auto& stopTime = track.player["Stop Time"];
+    const Grip grip (stopTime);
     const auto waitForMessages = [] { RunMessagesFor (200); };
 
     window.Hold (stopTimeDial.getCentre(),
@@ -251,8 +265,9 @@ TEST (Editor, AKnobIsNotHeldAnymoreAfterItsWindowWasHidden)
                      waitForMessages();
                      window.MoveTo (stopTimeDial.getCentre().translated (0, -30));
                      waitForMessages();
+                     EXPECT_TRUE (grip.isHeld);
                      window.Show (false);
-                     waitForMessages();
+                     EXPECT_TRUE (RunMessagesUntil ([&] { return ! grip.isHeld; }));
                  });
     window.Show (true);
     waitForMessages();
@@ -262,6 +277,30 @@ TEST (Editor, AKnobIsNotHeldAnymoreAfterItsWindowWasHidden)
     waitForMessages();
     EXPECT_EQ (stopTime.getValue(), before);
     EXPECT_TRUE (window.Changes (stopTimeDial, [&] { window.TurnWheel (stopTimeDial.getCentre()); }));
+}
+
+// Such as whether a file may be overwritten. A click beside it sorts the windows.
+TEST (Editor, AQuestionStaysInFrontOfTheWindowThatAsksIt)
+{
+    juce::Component asking, question;
+
+    for (auto* window : { &asking, &question })
+    {
+        window->setBounds (100, 100, 200, 200);
+        window->addToDesktop (0);
+        window->setVisible (true);
+        window->enterModalState (false);
+    }
+
+    juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
+    juce::Desktop::getMousePosition(); // the X server answers this when it has done that
+
+    const std::unique_ptr<Display, int (*) (Display*)> display { XOpenDisplay (nullptr), XCloseDisplay };
+    ::Window root, parent, *windows = nullptr;
+    unsigned count = 0;
+    XQueryTree (display.get(), DefaultRootWindow (display.get()), &root, &parent, &windows, &count);
+    EXPECT_EQ (windows[count - 1], ::Window (question.getWindowHandle()));
+    XFree (windows);
 }
 
 TEST (Editor, APresetFromTheToolbarIsSeenAndHeard)
@@ -276,6 +315,27 @@ TEST (Editor, APresetFromTheToolbarIsSeenAndHeard)
 
     track.player["Active"].setValue (1);
     EXPECT_EQ (track.Play (0.3).GetPeak (0.15, 0.3), 0);
+}
+
+TEST (Editor, AfterAPresetThatTheHostDoesNotKnowItMayChooseAnyOfItsPrograms)
+{
+    const BundleCopy copy;
+    Track track (copy.root);
+    const auto presets = copy.content.getSiblingFile ("Presets");
+    presets.getChildFile ("02 Quick Cut.xpl").copyFileTo (presets.getChildFile ("04 Saved Meanwhile.xpl"));
+
+    const HostWindow window (*track.plugin);
+    const auto expectStopTime = [&] (const char* text)
+    { EXPECT_TRUE (RunMessagesUntil ([&] { return track.player["Stop Time"].getCurrentValueAsText() == text; })); };
+
+    for (const auto* stopTime : { "120 ms", "2.00 s", "120 ms" })
+    {
+        window.ClickInToolbar (nextPresetInToolbar);
+        expectStopTime (stopTime);
+    }
+
+    track.plugin->setCurrentProgram (2);
+    expectStopTime ("2.00 s");
 }
 
 TEST (Editor, KeysAreTheHostsUnlessAControlUsesThem)
