@@ -1,6 +1,8 @@
 // The way of some numbers to new ones that nobody hears.
 #pragma once
 
+#include <algorithm>
+
 /** A corner on the way of a gain is a tick in a bass tone. So this gathers speed from one control tick to the next, and
     loses it until the one after. While there is news at every tick, it goes on evenly. */
 template <class T, int framesPerStep>
@@ -42,7 +44,13 @@ public:
             acceleration = speed * -share;
 
         speed = speed + acceleration;
-        now = --stepsToGo > 0 ? now + speed : target;
+        --stepsToGo;
+
+        // The last part counts from its end, so that it arrives exactly and never beyond.
+        if (stepsToGo < stepsPerTick)
+            now = target - speed * (0.5f * (float) std::max (stepsToGo - 1, 0));
+        else
+            now = now + speed;
     }
 
 private:

@@ -1,6 +1,8 @@
 // Two ways for a kernel to take up what a moved knob says without a click. At rest, neither costs anything.
 #pragma once
 
+#include "common/SoftWay.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -50,37 +52,68 @@ private:
     int remaining = 0; // frames
 };
 
-/** For gains and the like. */
+/** For gains and the like. They move with every frame, as stairs would be heard. */
 template <class T>
 class Gliding
 {
 public:
-    void set (T const& value)
-    {
-        target = value;
-
-        if (target != now)
-            strides.start();
-    }
+    void set (T const& value) { way.aimAt (value); }
 
     void settle()
     {
-        now = target;
-        strides.end();
+        way.settle();
+        now = way.now;
+        framesInStride = 0;
     }
 
-    /** Calls render (value, offset, frames) for each part of a piece. */
+    /** Calls render (value, offset, frames) for each part of a piece. value() is the next frame's. What is costly to
+        follow reads the value as it is, and stands still for the part. */
     template <class Render>
     void duringPiece (int offset, int frames, Render render)
     {
-        strides.duringPiece (
-            offset, frames, [this] (float share) { approach (now, target, share); },
-            [&] (int from, int count) { render (now, from, count); });
+        while ((framesInStride > 0 || way.isMoving()) && frames > 0)
+        {
+            if (framesInStride == 0)
+            {
+                way.step();
+                step = (way.now - now) * (1.0f / stride);
+                framesInStride = stride;
+            }
+
+            int const count = std::min (frames, framesInStride);
+            render (Moving { now, step }, offset, count);
+            offset += count;
+            frames -= count;
+            framesInStride -= count;
+            now = way.now - step * (float) framesInStride;
+        }
+
+        if (frames > 0)
+            render (Still { now }, offset, frames);
     }
 
 private:
-    T now {}, target {};
-    Strides strides;
+    static constexpr int stride = 8;
+
+    struct Still
+    {
+        T value;
+
+        operator T() const { return value; }
+        T operator()() const { return value; }
+    };
+
+    struct Moving
+    {
+        T value, step;
+
+        operator T() const { return value; }
+        T operator()() { return value = value + step; }
+    };
+
+    SoftWay<T, stride> way; // it stands where the stride ends
+    T now {}, step {};      // of a frame
+    int framesInStride = 0; // to go
 };
 
 /** For what cannot glide, such as a delay that jumps or a whole curve: for a moment the old and the new are both heard.

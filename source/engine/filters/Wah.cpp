@@ -96,11 +96,18 @@ public:
                 tune();
 
             lowShare.duringPiece (offset, frames,
-                                  [&] (float share, int from, int count)
+                                  [&] (auto share, int from, int count)
                                   {
-                                      kernel.lowMix = share;
-                                      runKernel (kernel, [&] (WahKernel&, auto tick)
-                                                 { mixFrames (in, out, from, count, wet(), tick); });
+                                      runKernel (kernel,
+                                                 [&] (WahKernel& running, auto tick)
+                                                 {
+                                                     mixFrames (in, out, from, count, wet(),
+                                                                [&] (Stereo x)
+                                                                {
+                                                                    running.lowMix = share();
+                                                                    return tick (x);
+                                                                });
+                                                 });
                                   });
 
             clearIfPoisoned (kernel, out, offset, frames);

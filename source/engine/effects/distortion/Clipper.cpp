@@ -58,14 +58,16 @@ public:
         {
             ceilingGlide.duringPiece (
                 offset, frames,
-                [&] (float ceiling, int from, int count)
+                [&] (auto ceiling, int from, int count)
                 {
-                    auto const cut = [=] (Stereo x)
-                    { return each (x, [=] (float s) { return std::clamp (s, -ceiling, ceiling); }); };
-
                     mixFrames (in, out, from, count, wet(),
                                [&] (Stereo x)
-                               { return effect.settings.oversample ? oversampler.process (x, cut) : cut (x); });
+                               {
+                                   auto const cut = [top = ceiling()] (Stereo y)
+                                   { return each (y, [=] (float s) { return std::clamp (s, -top, top); }); };
+
+                                   return effect.settings.oversample ? oversampler.process (x, cut) : cut (x);
+                               });
                 });
             return true;
         }

@@ -73,13 +73,14 @@ public:
             auto const bend = [=] (Stereo x) { return each (x, curve); };
 
             gainGlide.duringPiece (offset, frames,
-                                   [&] (float gain, int from, int count)
+                                   [&] (auto gain, int from, int count)
                                    {
                                        mixFrames (in, out, from, count, wet(),
-                                                  [&] (Stereo x) {
-                                                      return effect.settings.oversample
-                                                                 ? oversampler.process (x * gain, bend)
-                                                                 : bend (x * gain);
+                                                  [&] (Stereo x)
+                                                  {
+                                                      x = x * gain();
+                                                      return effect.settings.oversample ? oversampler.process (x, bend)
+                                                                                        : bend (x);
                                                   });
                                    });
             return true;

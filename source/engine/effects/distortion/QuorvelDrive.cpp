@@ -21,7 +21,9 @@ struct QuorvelDriveSettings : Settings
 class TanhDrive
 {
 public:
-    explicit TanhDrive (float value) : drive (mix (1, 10, value)), level (driveLevel (drive) / rationalTanh (drive)) {}
+    explicit TanhDrive (float value = 0) : drive (mix (1, 10, value)), level (driveLevel (drive) / rationalTanh (drive))
+    {
+    }
 
     /** The very bottom of the range switches the effect off. */
     bool isOff() const { return drive < 1.05; }
@@ -65,30 +67,41 @@ public:
         void handleParameterChange (int index, float value) override
         {
             if (index == drive)
-                amount.set (value);
+                curve.set (TanhDrive (value));
         }
 
         void clearState() override
         {
-            amount.settle();
+            curve.settle (plugin->getSampleRate());
             oversampler = {};
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            amount.duringPiece (offset, frames,
-                                [&] (float value, int from, int count)
-                                {
-                                    if (TanhDrive const curve (value); curve.isOff())
-                                        forEachFrame (in, out, from, count, [] (Stereo x) { return x; });
-                                    else
-                                        mixFrames (in, out, from, count, wet(),
-                                                   [&] (Stereo x) { return oversampler.process (x, curve); });
-                                });
+            if (TanhDrive const present = curve.present(); ! curve.isSettled())
+                curve.duringPiece ([&] (auto& heard) { fade (in, out, offset, frames, heard); });
+            else if (present.isOff())
+                forEachFrame (in, out, offset, frames, [] (Stereo x) { return x; });
+            else
+                mixFrames (in, out, offset, frames, wet(), [&] (Stereo x) { return oversampler.process (x, present); });
+
             return true;
         }
 
-        Gliding<float> amount;
+        template <class Heard>
+        void fade (float** in, float** out, int offset, int frames, Heard& heard)
+        {
+            mixFrames (in, out, offset, frames, wet(),
+                       [&] (Stereo x)
+                       {
+                           heard.nextFrame();
+                           return oversampler.process (
+                               x, [&] (Stereo y)
+                               { return heard ([y] (TanhDrive const& c) { return c.isOff() ? y : c (y); }); });
+                       });
+        }
+
+        Crossfade<TanhDrive> curve;
         Oversampler<Stereo, doublings> oversampler;
     };
 

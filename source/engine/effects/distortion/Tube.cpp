@@ -12,8 +12,10 @@ namespace
 class TubeCurve
 {
 public:
+    TubeCurve() = default;
+
     /** Drive from 0.1 to 10, bias from -10 to 10. The bias bends only the negative half. */
-    void set (double drive, double bias)
+    TubeCurve (double drive, double bias)
     {
         double const d = 12 / drive, root = std::sqrt (2 * d * d - 1), width = root + 1;
         double const slope = width / std::sqrt (2 * std::abs (root - d * d));
@@ -65,18 +67,12 @@ public:
     {
         using DryWetRampVoice::DryWetRampVoice;
 
-        void handleParameterChange (int index, float) override
+        void handleParameterChange (int index, float value) override
         {
-            if (index >= inputGain)
-                strides.start();
-        }
-
-        void follow (float share)
-        {
-            approach (gain, mix (3, 10, paramValue (inputGain)), share);
-            approach (steepness, mix (0.1f, 10, paramValue (drive)), share);
-            approach (offset, mix (-10, 10, paramValue (bias)), share);
-            curve.set (steepness, offset);
+            if (index == inputGain)
+                gain.set (mix (3, 10, value));
+            else if (index == bias || index == drive)
+                curve.set ({ mix (0.1f, 10, paramValue (drive)), mix (-10, 10, paramValue (bias)) });
         }
 
         void clearState() override
@@ -86,30 +82,36 @@ public:
             coupling = highPass = {};
             coupling.keep = rate / (rate + 10); // 1.6 Hz
             highPass.setCutoff (20, rate);
-            follow (1);
-            strides.end();
+            gain.settle();
+            curve.settle (rate);
         }
 
-        bool process (float** in, float** out, int first, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
-            strides.duringPiece (
-                first, frames, [this] (float share) { follow (share); },
-                [&] (int from, int count)
+            curve.duringPiece (
+                [&] (auto& heard)
                 {
-                    float const before = gain, after = 1 / gain;
-                    auto const stage = [&] (float x) { return curve (x * before); };
-
-                    mixFrames (in, out, from, count, wet(),
-                               [&] (Stereo x)
-                               { return highPass.process (coupling.process (each (x, stage)) * after); });
+                    gain.duringPiece (offset, frames,
+                                      [&] (auto nextGain, int from, int count) {
+                                          mixFrames (in, out, from, count, wet(),
+                                                     [&] (Stereo x) { return stage (x, nextGain(), heard); });
+                                      });
                 });
             return true;
         }
 
-        TubeCurve curve; // finite for any sample, so the filters stay so
-        DcBlocker<Stereo> coupling, highPass;
-        Strides strides;
-        float gain = 3, steepness = 1, offset = 0; // the three knobs on their way
+        template <class Heard>
+        Stereo stage (Stereo x, float before, Heard& heard)
+        {
+            heard.nextFrame();
+            Stereo const bent =
+                heard ([=] (TubeCurve const& c) { return each (x, [&] (float s) { return c (s * before); }); });
+            return highPass.process (coupling.process (bent) * (1 / before));
+        }
+
+        Gliding<float> gain;
+        Crossfade<TubeCurve> curve;
+        DcBlocker<Stereo> coupling, highPass; // the curve is finite for any sample, so they stay so
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -188,11 +188,11 @@ public:
         {
             followAttack();
             ceilingGlide.duringPiece (offset, frames,
-                                      [&] (float now, int from, int count)
+                                      [&] (auto now, int from, int count)
                                       {
                                           ceiling = now;
                                           lookAhead.duringPiece ([&] (auto& heard)
-                                                                 { render (in, out, from, count, heard); });
+                                                                 { render (in, out, from, count, now, heard); });
                                       });
 
             if (! std::isfinite (lookAhead.present().level))
@@ -201,18 +201,18 @@ public:
             return true;
         }
 
-        template <class Heard>
-        void render (float** in, float** out, int offset, int frames, Heard& heard)
+        template <class Ceiling, class Heard>
+        void render (float** in, float** out, int offset, int frames, Ceiling& nextCeiling, Heard& heard)
         {
             // The envelope lags behind a ceiling that was raised, which must not make the sound louder.
             float const highestGain = std::max (ceiling, 1.0f);
 
-            float const top = ceiling, fall = releaseDecay; // copies, which the output cannot touch
+            float const fall = releaseDecay; // a copy, which the output cannot touch
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           float const magnitude = magnitudeOf (x, top);
+                           float const top = nextCeiling(), magnitude = magnitudeOf (x, top);
                            heard.nextFrame();
 
                            Stereo const limited = heard (

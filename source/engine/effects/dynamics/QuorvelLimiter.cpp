@@ -69,11 +69,14 @@ public:
         {
             ceilingGlide.duringPiece (
                 offset, frames,
-                [&] (float ceiling, int from, int count)
+                [&] (auto ceiling, int from, int count)
                 {
                     mixFrames (in, out, from, count, wet(),
                                [&] (Stereo x)
-                               { return x * (ceiling / std::max (ceiling, detector.process ((x[0] + x[1]) / 2))); });
+                               {
+                                   float const top = ceiling();
+                                   return x * (top / std::max (top, detector.process ((x[0] + x[1]) / 2)));
+                               });
                 });
             return true;
         }

@@ -54,13 +54,14 @@ public:
         void limit (float** in, float** out, int offset, int frames, F curve)
         {
             before.duringPiece (offset, frames,
-                                [&] (float gainBefore, int start, int length)
+                                [&] (auto gainBefore, int start, int length)
                                 {
                                     after.duringPiece (start, length,
-                                                       [&] (float gainAfter, int from, int count) {
+                                                       [&] (auto gainAfter, int from, int count) {
                                                            mixFrames (in, out, from, count, wet(),
-                                                                      [&] (Stereo x)
-                                                                      { return curve (x * gainBefore) * gainAfter; });
+                                                                      [&] (Stereo x) {
+                                                                          return curve (x * gainBefore()) * gainAfter();
+                                                                      });
                                                        });
                                 });
         }
@@ -112,7 +113,7 @@ public:
             chains = {};
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             float const knee = kneeAt (paramValue (hardness));
             auto const bend = [=] (Stereo x) { return each (x, [=] (float s) { return softKnee (s, knee, -knee); }); };
@@ -159,7 +160,7 @@ public:
     {
         using GainVoice::GainVoice;
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             limit (in, out, offset, frames, [] (Stereo x) { return each (x, softClip); });
             return true;

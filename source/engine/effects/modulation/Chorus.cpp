@@ -150,7 +150,7 @@ public:
             Smoother::Block range (halfRange);
 
             crossGain.duringPiece (offset, frames,
-                                   [&] (float gain, int from, int count)
+                                   [&] (auto gain, int from, int count)
                                    {
                                        mixFrames (
                                            in, out, from, count, wet(),
@@ -164,7 +164,7 @@ public:
                                                                      right.read (1 + (1 - sweep) * reach));
                                                Stereo const cross = notch.process (
                                                    feedbackVoice != nullptr ? hosted (delayed, position++) : delayed);
-                                               return delayed - Stereo (cross[1], cross[0]) * gain;
+                                               return delayed - Stereo (cross[1], cross[0]) * gain();
                                            });
                                    });
             return true;

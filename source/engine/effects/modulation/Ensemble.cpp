@@ -140,11 +140,12 @@ public:
         bool process (float** in, float** out, int offset, int frames) override
         {
             loopGain.duringPiece (offset, frames,
-                                  [&] (float gain, int from, int count) { render (in, out, from, count, gain); });
+                                  [&] (auto gain, int from, int count) { render (in, out, from, count, gain); });
             return true;
         }
 
-        void render (float** in, float** out, int offset, int frames, float fedBack)
+        template <class Gain>
+        void render (float** in, float** out, int offset, int frames, Gain fedBack)
         {
             constexpr float cosine30 = 0.8660254f, sine30 = 0.5f; // two taps are 30 degrees off the first
 
@@ -163,7 +164,7 @@ public:
                            Stereo const sum =
                                tap (s) + tap (cosine30 * s + sine30 * c) + tap (cosine30 * s - sine30 * c);
 
-                           Stereo const fed = (x - sum * fedBack) * 0.333333f;
+                           Stereo const fed = (x - sum * fedBack()) * 0.333333f;
                            left.write (fed[0]);
                            right.write (fed[1]);
                            total += fed;

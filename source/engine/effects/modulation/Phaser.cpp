@@ -88,8 +88,10 @@ public:
                 updateSpeed();
             else if (index == feedback)
                 loopGain.setTarget (PowerLaw { 0.98f, 0, 3 }.at (1 - value));
-            else if (index == depth || index == dirt)
-                strides.start();
+            else if (index == depth)
+                amount.set (value);
+            else if (index == dirt)
+                dirtiness.set (value);
         }
 
         void tempoChanged (float) override { updateSpeed(); }
@@ -111,23 +113,21 @@ public:
             updateSpeed();
             loopGain.setTime (effect.settings.feedbackDezipperTime, effect.getSampleRate());
             loopGain.snap();
-            follow (1);
-            strides.end();
-        }
-
-        void follow (float share)
-        {
-            approach (amount, paramValue (depth), share);
-            approach (dirtiness, paramValue (dirt), share);
+            amount.settle();
+            dirtiness.settle();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             Smoother::Block gain (loopGain);
 
-            strides.duringPiece (
-                offset, frames, [this] (float share) { follow (share); },
-                [&] (int from, int count) { render (in, out, from, count, gain); });
+            amount.duringPiece (offset, frames,
+                                [&] (auto added, int start, int length)
+                                {
+                                    dirtiness.duringPiece (start, length,
+                                                           [&] (auto dirty, int from, int count)
+                                                           { render (in, out, from, count, gain, added, dirty); });
+                                });
 
             if (! std::isfinite (chain.output()[0] + chain.output()[1]))
                 chain = {};
@@ -135,10 +135,11 @@ public:
             return true;
         }
 
-        void render (float** in, float** out, int offset, int frames, Smoother::Block& gain)
+        template <class Added, class Dirty>
+        void render (float** in, float** out, int offset, int frames, Smoother::Block& gain, Added& added, Dirty dirty)
         {
             constexpr float headroom = 4;
-            float const added = amount, dirty = dirtiness, r = 44100 / effect.getSampleRate();
+            float const r = 44100 / effect.getSampleRate();
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
@@ -153,7 +154,7 @@ public:
                            Stereo const clean = chain.process (dry + chain.output() * gain.next(), coefficient);
                            Stereo const square = clean * clean;
                            Stereo const bent = (square * (0.375f * square - 1.25f) + 1.875f) * clean; // flat at 1
-                           return each (dry + (clean + (bent - clean) * dirty) * added, softClip) * headroom;
+                           return each (dry + (clean + (bent - clean) * dirty()) * added(), softClip) * headroom;
                        });
         }
 
@@ -161,8 +162,7 @@ public:
         MagicCircle lfo;
         AllpassChain chain;
         Smoother loopGain;
-        Strides strides;
-        float amount = 0, dirtiness = 0; // "Depth" and "Dirt" on their way
+        Gliding<float> amount, dirtiness;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
