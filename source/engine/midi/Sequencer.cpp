@@ -3,6 +3,7 @@
 #include "engine/midi/MidiFile.h"
 #include "engine/midi/TickClock.h"
 #include "engine/plugins/Links.h"
+#include "engine/plugins/PlaysFiles.h"
 
 #include <cstdio>
 
@@ -36,7 +37,7 @@ struct Sequence
     size_t nextEvent = 0;
 };
 
-class MidiSequencer : public VtoMidiPlayer
+class MidiSequencer : public VtoMidiPlayer, public PlaysFiles
 {
 public:
     enum
@@ -84,6 +85,11 @@ public:
         pause();
         std::swap (sequence, loaded);
         return VtoMidiPlayer::setProgramState (in, full);
+    }
+
+    std::string findFileProblem (std::string const& path) override
+    {
+        return MidiFile::read (path) ? "" : "there is no MIDI file \"" + path + "\", which takes its full path";
     }
 
     struct Voice : MidiPlayerVoice

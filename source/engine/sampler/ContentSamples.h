@@ -1,6 +1,7 @@
 // How a plug-in finds the files that its patch names.
 #pragma once
 
+#include "engine/plugins/PlaysFiles.h"
 #include "engine/plugins/Plugin.h"
 #include "engine/sampler/SampleFiles.h"
 
@@ -16,12 +17,13 @@ struct FileInContent
     std::string path;
 };
 
-using ExpansionLookup = VtoExpansion const* (VtoProject::*) (std::string& path) const;
-
 /** Looks in the expansion that the path names, then in the one that the patch came from; in each at the path itself,
     then under "samples/". No path leads out of the content. */
-FileInContent findInContent (VtoPlugin const& plugin, std::string path,
-                             ExpansionLookup lookup = &VtoProject::findExpansionForPath);
+FileInContent findInContent (VtoPlugin const& plugin, std::string path);
+
+/** For PlaysFiles. The kinds are the extensions that the type takes, as the message lists them: R"(".wav" and
+ * ".vtos")". */
+std::string findSampleProblem (VtoPlugin& plugin, std::string const& path, std::string const& kinds);
 
 /** Whether a parameter that selects a file may load it within the call: only while a patch is applied, and never on a
     thread that might be the host's audio thread. */

@@ -241,10 +241,15 @@ void ConvolverEffect::setImpulse (size_t slot, std::string const& name)
     std::lock_guard const guard (loading);
 
     slots[slot].impulse = std::make_shared<ImpulseSettings> (
-        prepareImpulse (project().getMainExpansion(), name, getSampleRate(), getShape(), settings));
+        prepareImpulse (findInContent (*this, name), name, getSampleRate(), getShape(), settings));
     slots[slot].filled = ! name.empty();
     buildBank (slots[slot]);
     ++changeCounter;
+}
+
+std::string ConvolverEffect::findFileProblem (std::string const& path)
+{
+    return findSampleProblem (*this, path, R"(".wav", ".flac" and ".vtos")");
 }
 
 void ConvolverEffect::reloadImpulses()

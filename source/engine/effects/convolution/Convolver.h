@@ -7,11 +7,12 @@
 #include "engine/framework/Displays.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
+#include "engine/plugins/PlaysFiles.h"
 
 namespace Vto
 {
 
-class ConvolverEffect : public VtoEffect, public Ostrak::ISampleDataProviderInterface
+class ConvolverEffect : public VtoEffect, public Ostrak::ISampleDataProviderInterface, public PlaysFiles
 {
 public:
     enum
@@ -47,6 +48,7 @@ public:
     bool setProgramState (picojson::value const& in, bool full) override;
     void programStateApplied() override;
     Ostrak::IVoiceManager* createVoiceManager() override;
+    std::string findFileProblem (std::string const& path) override;
 
     // The envelope, both impulses as stored, and both as prepared.
     int getNumWaveforms() override { return 1 + 2 * numSlots; }

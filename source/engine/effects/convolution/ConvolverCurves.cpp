@@ -74,13 +74,17 @@ private:
 
 Ostrak::SampleProvider* newStoredImpulseProvider (ConvolverEffect& effect, size_t slot)
 {
-    auto const* content = effect.project().getMainExpansion();
-    auto const find = [&effect, slot, content] { return findImpulse (content, effect.getImpulse (slot)->name); };
+    auto const find = [&effect, slot] { return findInContent (effect, effect.getImpulse (slot)->name); };
 
-    if (find() == nullptr)
+    if (find().getMetaData() == nullptr)
         return nullptr;
 
-    return newRefreshedProvider ([=] (RawSampleProvider& provider) { provider.load (content->files.get(), find()); });
+    return newRefreshedProvider (
+        [find] (RawSampleProvider& provider)
+        {
+            auto const file = find();
+            provider.load (file.getFiles(), file.getMetaData());
+        });
 }
 } // namespace
 

@@ -137,23 +137,13 @@ Options::StageTimes ImpulseShape::secondsWith (Options const& settings) const
     return seconds;
 }
 
-// A name that the content lacks would be looked for on the disk.
-SampleMetaData const* findImpulse (VtoExpansion const* content, std::string const& name)
-{
-    if (content == nullptr || content->files == nullptr || ! content->files->isFile (name))
-        return nullptr;
-
-    auto const* sample = SampleFile (content, name).getMetaData();
-    return sample != nullptr && ! sample->onDisk ? sample : nullptr;
-}
-
-ImpulseSettings prepareImpulse (VtoExpansion const* content, std::string const& name, float rate,
+ImpulseSettings prepareImpulse (FileInContent const& from, std::string const& name, float rate,
                                 ImpulseShape const& shape, Options& settings)
 {
     ImpulseSettings impulse { name, {}, {} };
     RawDataSource file;
 
-    if (findImpulse (content, name) == nullptr || ! file.open (content, name) || ! file.load())
+    if (! file.open (from.expansion, from.path) || ! file.load())
         return impulse;
 
     auto channels = readChannels (file);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/effects/convolution/ConvolverSettings.h"
-#include "engine/sampler/SampleFiles.h"
+#include "engine/sampler/ContentSamples.h"
 
 namespace Vto
 {
@@ -28,10 +28,7 @@ struct ImpulseSettings
 };
 
 /** Slow: never on the rendering thread. Fitting the envelope changes the settings. */
-ImpulseSettings prepareImpulse (VtoExpansion const* content, std::string const& name, float rate,
+ImpulseSettings prepareImpulse (FileInContent const& from, std::string const& name, float rate,
                                 ImpulseShape const& shape, ConvolverEffectSettings& settings);
-
-/** Null unless the name is that of a readable sample inside the content. */
-SampleMetaData const* findImpulse (VtoExpansion const* content, std::string const& name);
 
 } // namespace Vto

@@ -2,6 +2,7 @@
 #include "engine/dsp/HalfBand.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
+#include "engine/plugins/PlaysFiles.h"
 #include "engine/plugins/Plot.h"
 
 #include <sstream>
@@ -99,7 +100,7 @@ private:
     float entries[last + 2] {}; // the one past the last is read with a weight of 0
 };
 
-class CustomShaperEffect : public VtoEffect, public DrawnCurve
+class CustomShaperEffect : public VtoEffect, public DrawnCurve, public PlaysFiles
 {
 public:
     enum
@@ -154,6 +155,11 @@ public:
     }
 
     std::string getModelPath() const { return "panelPresets/" + info.id + "/" + model + ".dat"; }
+
+    std::string findFileProblem (std::string const&) override
+    {
+        return loadModel() == nullptr ? "there is no list of values \"" + getModelPath() + "\"" : "";
+    }
 
     std::string getWaveformName (int) override { return {}; }
 

@@ -105,7 +105,7 @@ void detectRootKey (InMemorySampleData& data)
     }
 }
 
-class MemorySampler : public VtoOsc, public Ostrak::ISampleDataProviderInterface
+class MemorySampler : public VtoOsc, public Ostrak::ISampleDataProviderInterface, public PlaysFiles
 {
 public:
     enum
@@ -210,6 +210,11 @@ public:
             loadSample (samplePath, pitchOfFile);
 
         VtoOsc::finishLoading (pass);
+    }
+
+    std::string findFileProblem (std::string const& path) override
+    {
+        return findSampleProblem (*this, path, R"(".vtos")");
     }
 
     Ostrak::SampleProvider* getWaveformProvider (int, int, int) override

@@ -42,6 +42,17 @@ void addZone (MultiSample& map, FileInContent const& file, picojson::value const
     zone.gain = decibelsToRatio (std::min (getMemberOr (json, "gain", 0.0f), loudestDecibels));
     map.zones.push_back (std::move (zone));
 }
+
+std::string samplePathOf (picojson::value const& zone) { return getMemberOr<std::string> (zone, "sample", {}); }
+
+/** The "zones" of a map; null when there is no such list. */
+picojson::value readZones (FileInContent const& file)
+{
+    picojson::value json;
+    Ostrak::parseJson (json, file.getFiles()->loadToString (file.path));
+    auto const& zones = Ostrak::getMember (json, "zones");
+    return zones.is<picojson::array>() ? zones : picojson::value();
+}
 } // namespace
 
 std::unique_ptr<MultiSample> MultiSample::load (VtoPlugin const& plugin, std::string const& path, int64_t headLength)
@@ -55,13 +66,30 @@ std::unique_ptr<MultiSample> MultiSample::load (VtoPlugin const& plugin, std::st
         return map->zones.empty() ? nullptr : std::move (map);
     }
 
-    picojson::value json;
-    Ostrak::parseJson (json, file.getFiles()->loadToString (file.path));
-    auto const& zones = Ostrak::getMember (json, "zones");
+    auto const zones = readZones (file);
 
     for (auto const& zone : Ostrak::getElements (zones))
-        addZone (*map, findInContent (plugin, getMemberOr<std::string> (zone, "sample", {})), zone, headLength);
+        addZone (*map, findInContent (plugin, samplePathOf (zone)), zone, headLength);
 
-    return zones.is<picojson::array>() ? std::move (map) : nullptr;
+    return zones.is<picojson::null>() ? nullptr : std::move (map);
+}
+
+std::string MultiSample::findProblem (VtoPlugin& plugin, std::string const& path)
+{
+    if (auto problem = findSampleProblem (plugin, path, R"(".wav", ".flac", ".vtos" and ".vtom")");
+        ! problem.empty() || ! hasExtension (path, ".vtom"))
+        return problem;
+
+    auto const zones = readZones (findInContent (plugin, path));
+
+    if (zones.is<picojson::null>())
+        return "\"" + path + "\" has to be a JSON object with a list of \"zones\"";
+
+    for (auto const& zone : Ostrak::getElements (zones))
+        if (auto const problem = findSampleProblem (plugin, samplePathOf (zone), R"(".wav", ".flac" and ".vtos")");
+            ! problem.empty())
+            return "in \"" + path + "\", " + problem;
+
+    return {};
 }
 } // namespace Vto

@@ -32,6 +32,9 @@ struct MultiSample
         cannot be is left out. Samples of more than four heads that have no loop are streamed. */
     static std::unique_ptr<MultiSample> load (VtoPlugin const& plugin, std::string const& path, int64_t headLength);
 
+    /** As PlaysFiles has it; that of a map's first zone that stays silent counts, too. */
+    static std::string findProblem (VtoPlugin& plugin, std::string const& path);
+
     std::vector<Zone> zones;
     std::atomic<int32_t> uses { 0 }; // by voices and streams
 };

@@ -6,7 +6,7 @@
 
 namespace Vto::Sampler
 {
-class Engine : public VtoOsc, public Ostrak::ISampleDataProviderInterface
+class Engine : public VtoOsc, public Ostrak::ISampleDataProviderInterface, public PlaysFiles
 {
 public:
     Engine (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info);
@@ -23,6 +23,7 @@ public:
     void getProgramState (picojson::value& out, bool full) override;
     bool setProgramState (picojson::value const& in, bool full) override;
     void finishLoading (int pass) override;
+    std::string findFileProblem (std::string const& path) override { return MultiSample::findProblem (*this, path); }
     void runDeferredTask() override;
     Ostrak::IVoiceManager* createVoiceManager() override;
     Ostrak::SampleProvider* getWaveformProvider (int index, int numPoints, int numCycles) override;

@@ -6,6 +6,8 @@
 #include "engine/plugins/Oscillator.h"
 #include "engine/sampler/ContentSamples.h"
 
+#include <fmt/format.h>
+
 namespace Vto
 {
 namespace
@@ -74,7 +76,7 @@ struct PublishedSet
     uint32_t serial; // from 1
 };
 
-class WavetableOsc : public VtoOsc, public Ostrak::ISampleDataProviderInterface
+class WavetableOsc : public VtoOsc, public Ostrak::ISampleDataProviderInterface, public PlaysFiles
 {
 public:
     enum
@@ -151,6 +153,21 @@ public:
         return true;
     }
 
+    std::string findFileProblem (std::string const& path) override
+    {
+        if (auto const problem = findSampleProblem (*this, path, R"(".vtos")"); ! problem.empty())
+            return problem;
+
+        auto const& sample = *findInContent (*this, path).getMetaData();
+        int const rows = settings.numRows(), length = settings.rowLength();
+
+        if (sample.channels == 1 && sample.frames == rows * length)
+            return {};
+
+        return fmt::format ("\"{}\" has to hold {} waves of {} frames in one channel, not {} frames in {}", path, rows,
+                            length, sample.frames, sample.channels);
+    }
+
     Ostrak::SampleProvider* getWaveformProvider (int, int, int) override { return new RowDisplay (*this); }
     std::string getWaveformName (int) override { return getProgramName(); }
 
@@ -202,7 +219,7 @@ private:
         if (std::exchange (currentName, name) == name || ! hasExtension (name, ".vtos"))
             return;
 
-        auto const file = findInContent (*this, name, &VtoProject::getExpansionForPath);
+        auto const file = findInContent (*this, name);
 
         if (auto rows = WavetableDataRegistry::get (file.getMetaData(), file.getFiles(), settings.format()))
         {

@@ -389,9 +389,11 @@ TEST (Convolver, IsSilentWithAnImpulseThatItCannotOrMayNotReadAndKeepsItsName)
     }
 
     // None of those has shrunk the envelope to nothing.
-    for (std::string const name : { "a", "wild" })
+    bench.folder.Write ("data.vtoz/samples/own.wav", sound);
+
+    for (std::string const name : { "impulses/a.vtos", "impulses/wild.vtos", "own.wav" })
     {
-        bench.loadWith ("impulse1", "impulses/" + name + ".vtos");
+        bench.loadWith ("impulse1", name);
         EXPECT_GT (peakOf (bench.render (noise (1000))), 0.01) << name;
     }
 
