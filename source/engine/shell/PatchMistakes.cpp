@@ -1,6 +1,7 @@
 #include "engine/shell/PatchMistakes.h"
 
 #include "engine/plugins/Copies.h"
+#include "engine/plugins/PlaysFiles.h"
 #include "engine/plugins/PluginFactory.h"
 
 #include <fmt/format.h>
@@ -9,6 +10,7 @@
 #include <cctype>
 #include <map>
 #include <numeric>
+#include <set>
 
 namespace Vto
 {
@@ -21,15 +23,51 @@ using Ostrak::getMemberOr;
 constexpr char const* referenceKeys[] { "bus",          "layerGroupSource", "mainEnv",     "qmodSourcePlugin",
                                         "sidechainUid", "sourcePlugin",     "targetPlugin" };
 constexpr char const* rackKeys[] { "a", "fxs", "layers", "midiPlayers", "mods", "oscs", "utilities" };
-constexpr char const* sampleKeys[] { "sample", "impulse1", "impulse2" };
+constexpr char const* fileKeys[] { "impulse1", "impulse2", "midifile", "model", "sample" };
 
 // What a plug-in's own state holds only where there is something to store.
-std::vector<std::string> const optionalWords { "customFeedbackPlugin", "links", "numClones", "stash",
-                                               "timeDivManager" };
+constexpr char const* optionalWords[] { "customFeedbackPlugin", "links", "numClone", "numClones", "stash",
+                                        "timeDivManager" };
+
+// What is no longer saved there, but still read.
+std::set<std::string> const olderWords { "_frequencySmoothingTimeMs",
+                                         "cutoffApproximation",
+                                         "exclusiveZone",
+                                         "ncop",
+                                         "ncpp",
+                                         "pitchBendRange",
+                                         "transposeRange" };
 
 std::string textOf (picojson::value const& json, std::string const& key)
 {
     return getMemberOr<std::string> (json, key, {});
+}
+
+picojson::object const& getMembers (picojson::value const& json)
+{
+    static picojson::object const none;
+    return json.is<picojson::object>() ? json.get<picojson::object>() : none;
+}
+
+/** Of a single value; empty for a list or an object. */
+std::string kindOf (picojson::value const& value)
+{
+    return Ostrak::isNumber (value)  ? "a number"
+           : value.is<bool>()        ? "true or false"
+           : value.is<std::string>() ? "a text in quotes"
+                                     : "";
+}
+
+/** As one would write it. */
+std::string toText (picojson::value const& value)
+{
+    return Ostrak::isReal (value) ? fmt::format ("{}", Ostrak::toDouble (value)) : value.serialize();
+}
+
+bool isParameterValue (picojson::value const& value)
+{
+    return Ostrak::isNumber (value) ? Ostrak::toDouble (value) >= 0 && Ostrak::toDouble (value) <= 1
+                                    : value.is<picojson::null>() || value.to_str() == "-";
 }
 
 bool endsWith (std::string const& text, std::string const& end)
@@ -54,6 +92,23 @@ size_t countDifferences (std::string const& a, std::string const& b)
     return row.back();
 }
 
+/** The known word that comes near to an unknown one, or empty. */
+std::string findMeant (std::string const& written, picojson::object const& known)
+{
+    if (written.empty() || known.empty())
+        return {};
+
+    auto const asEnd = (char) std::toupper (written[0]) + written.substr (1); // as "settings" in "pluginSettings"
+    auto const distance = [&] (std::string const& word)
+    { return endsWith (word, asEnd) ? 1 : countDifferences (written, word); };
+
+    auto const& nearest = std::min_element (known.begin(), known.end(),
+                                            [&] (auto& a, auto& b) { return distance (a.first) < distance (b.first); })
+                              ->first;
+
+    return distance (nearest) <= std::max<size_t> (written.size() > 2, written.size() / 3) ? nearest : "";
+}
+
 /** Empty where the plug-in has the parameter, or is not there itself. */
 std::string describeMissing (int parameter, std::string const& uid, Instrument& instrument)
 {
@@ -63,6 +118,46 @@ std::string describeMissing (int parameter, std::string const& uid, Instrument& 
         return {};
 
     return fmt::format ("names parameter {} of \"{}\", which has {}", parameter, uid, plugin->getNumParameters());
+}
+
+/** The group or layer whose modulators the plug-in stands among; null for those of the instrument. */
+VtoPlugin const* ownerOf (VtoPlugin const& plugin)
+{
+    return plugin.parentPlugin != nullptr ? plugin.parentPlugin : plugin.layer;
+}
+
+bool isInside (VtoPlugin const& plugin, VtoPlugin const& owner)
+{
+    auto const* const next = ownerOf (plugin);
+    return next != nullptr && (next == &owner || isInside (*next, owner));
+}
+
+/** Why no note ever feels the link, or empty. The voices are joined in MacroVoice::connectLinks. */
+std::string describeUnreachable (VtoModulator const& source, VtoPlugin& target, int parameter)
+{
+    auto const &name = source.getUid(), &targetName = target.getUid();
+    bool const runsForNotes = source.processingLevel == 0;
+
+    if (target.processingLevel != 0 || dynamic_cast<Layer*> (&target) != nullptr)
+        return runsForNotes
+                   ? fmt::format (R"("{}" runs for each note and cannot move "{}", which runs once)", name, targetName)
+                   : "";
+
+    auto const* const owner = ownerOf (source);
+
+    if (owner == nullptr || owner == &target || (! runsForNotes && parameter == VtoPlugin::bypass))
+        return {};
+
+    if (! isInside (target, *owner) && (ownerOf (target) != nullptr || source.parentPlugin != nullptr))
+        return fmt::format (R"("{}" cannot move "{}", which runs for each note outside "{}")", name, targetName,
+                            owner->getUid());
+
+    auto const voices = target.voices.read();
+    bool const isGroup = voices && dynamic_cast<MacroVoice*> (voices->getVoice (0)) != nullptr;
+
+    return isGroup && (runsForNotes || source.parentPlugin != nullptr)
+               ? fmt::format (R"("{}" cannot move "{}" itself, only what is in it)", name, targetName)
+               : "";
 }
 
 /** What has a uid in a rack is meant as one, too. */
@@ -99,9 +194,7 @@ public:
 
     void checkPatch (picojson::value const& patch)
     {
-        picojson::value state;
-        instrument.getState (state);
-        checkWords (instrument.getUid(), patch, state);
+        checkState (patch, instrument);
 
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto&) { ++uses[textOf (plugin, "uid")]; });
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto& key) { checkPlugin (plugin, key); });
@@ -112,11 +205,17 @@ public:
 private:
     void checkPlugin (picojson::value const& json, std::string const& key)
     {
+        if (! getMember (json, "clonedFrom").is<picojson::null>())
+            return; // a layer's copy says no more of itself
+
         auto const uid = textOf (json, "uid"), type = textOf (json, "path");
         auto* const plugin = instrument.findPlugin (uid);
 
         if (! uid.empty() && uses[uid] > 1)
             return add (fmt::format ("two plug-ins have the uid \"{}\"", uid));
+
+        if (uid.empty())
+            return add (fmt::format ("{} in \"{}\" lacks its \"uid\"", type, key));
 
         if (type.empty())
             return add (fmt::format ("\"{}\" lacks its \"path\"", uid));
@@ -128,84 +227,113 @@ private:
                                 : fmt::format ("there is no type \"{}\"", type));
         }
 
-        if (auto const count = getElements (getMember (json, "parameters")).size();
-            count > (size_t) plugin->getNumParameters())
-            add (fmt::format ("\"{}\" has {} parameters, not {}", uid, plugin->getNumParameters(), count));
+        checkState (json, *plugin);
 
-        picojson::value state;
-        plugin->getState (state);
-        checkWords (uid, json, state);
-        checkWords (uid, getMember (json, "pluginSettings"), getMember (state, "pluginSettings"));
-
-        for (auto const& link : getElements (getMember (json, "links")))
+        for (auto const& link : getList (uid, json, "links"))
             checkLink (uid, link);
         for (auto const* name : referenceKeys)
             checkReference (uid, name, textOf (json, name));
-        for (auto const* name : sampleKeys)
-            checkSample (uid, textOf (json, name));
+
+        if (auto* const player = dynamic_cast<PlaysFiles*> (plugin))
+            for (auto const* name : fileKeys)
+                if (auto const path = textOf (json, name); ! path.empty())
+                    if (auto const problem = player->findFileProblem (path); ! problem.empty())
+                        add (uid, problem);
     }
 
-    /** A word that the plug-in does not know is a mistake where a word that it knows comes near. */
-    void checkWords (std::string const& uid, picojson::value const& json, picojson::value const& known)
+    /** What any plug-in has, the instrument included. */
+    void checkState (picojson::value const& json, Ostrak::InternalPlugin& plugin)
     {
-        if (! json.is<picojson::object>() || ! known.is<picojson::object>())
-            return;
+        picojson::value state;
+        plugin.getState (state);
 
-        auto words = optionalWords;
-        for (auto const& [word, value] : known.get<picojson::object>())
-            words.push_back (word);
+        for (auto const* word : optionalWords)
+            Ostrak::makeObject (state).emplace (word, picojson::value());
 
-        for (auto const& [word, value] : json.get<picojson::object>())
+        auto const& uid = plugin.getUid();
+        auto const &outside = getMembers (state), &inside = getMembers (getMember (state, "pluginSettings"));
+        checkWords (uid, json, outside, inside, R"(belongs in "pluginSettings")");
+        checkWords (uid, getMember (json, "pluginSettings"), inside, outside, R"(belongs outside "pluginSettings")");
+
+        auto const& values = getList (uid, json, "parameters");
+        int const count = plugin.getNumParameters();
+
+        if (values.size() > (size_t) count)
+            add (fmt::format ("\"{}\" has {} parameters, not {}", uid, count, values.size()));
+
+        for (int i = 0; i < std::min (count, (int) values.size()); ++i)
+            if (auto const& value = values[(size_t) i]; ! isParameterValue (value))
+                add (uid, fmt::format (R"(parameter {} ("{}") takes 0 to 1, or "-" for its default, not {})", i,
+                                       plugin.getParameterName (i), toText (value)));
+    }
+
+    /** An unknown word is a mistake where it is known elsewhere, or where a known one comes near. */
+    void checkWords (std::string const& uid, picojson::value const& json, picojson::object const& known,
+                     picojson::object const& knownElsewhere, std::string const& advice)
+    {
+        for (auto const& [word, value] : getMembers (json))
         {
-            if (word.empty())
+            if (auto const found = known.find (word); found != known.end())
+                checkKind (uid, word, value, found->second);
+            else if (olderWords.count (word) != 0)
                 continue;
-
-            auto const asEnd = (char) std::toupper (word[0]) + word.substr (1); // as "settings" in "pluginSettings"
-            auto const distance = [&written = word, &asEnd] (std::string const& other)
-            { return endsWith (other, asEnd) ? 1 : countDifferences (written, other); };
-
-            auto const nearest = *std::min_element (words.begin(), words.end(),
-                                                    [&] (auto& a, auto& b) { return distance (a) < distance (b); });
-            auto const differences = distance (nearest);
-
-            if (differences > 0 && differences <= std::max<size_t> (1, word.size() / 3) && countPlugins (value) == 0)
-                add (fmt::format ("\"{}\": \"{}\" should probably be \"{}\"", uid, word, nearest));
+            else if (knownElsewhere.count (word) != 0)
+                add (uid, fmt::format ("\"{}\" {}", word, advice));
+            else if (auto const meant = findMeant (word, known); ! meant.empty() && countPlugins (value) == 0)
+                add (uid, fmt::format ("\"{}\" should probably be \"{}\"", word, meant));
         }
+    }
+
+    void checkKind (std::string const& uid, std::string const& word, picojson::value const& value,
+                    picojson::value const& example)
+    {
+        auto const kind = kindOf (example), given = kindOf (value);
+
+        if (kind != given && ! kind.empty() && ! given.empty() && word != "bp") // which was a switch once
+            add (uid, fmt::format ("\"{}\" takes {}, not {}", word, kind, toText (value)));
     }
 
     void checkLink (std::string const& uid, picojson::value const& link)
     {
-        if (getMember (link, "p").is<picojson::null>())
-            return add (fmt::format ("\"{}\": a link lacks its \"p\"", uid));
+        for (auto const& [key, olderKey] : { std::pair ("uid", "d"), { "p", "p" } })
+            if (getMember (link, key).is<picojson::null>() && getMember (link, olderKey).is<picojson::null>())
+                return add (uid, fmt::format ("a link lacks its \"{}\"", key));
+
+        for (auto const& [word, value] : getMembers (link))
+            checkKind (uid, word, value, getMember (exampleLink, word));
 
         auto const target = textOf (link, "uid");
         checkReference (uid, "links", target);
 
-        if (auto const problem = describeMissing (Ostrak::getIntegerLiteralOr (link, "p", 0), target, instrument);
-            ! problem.empty())
-            add (fmt::format ("\"{}\": \"links\" {}", uid, problem));
+        auto const parameter = Ostrak::getMemberOr (link, "p", 0);
+
+        if (auto const problem = describeMissing (parameter, target, instrument); ! problem.empty())
+            return add (uid, "\"links\" " + problem);
+
+        auto const* const source = dynamic_cast<VtoModulator*> (instrument.findPlugin (uid));
+
+        if (auto* const plugin = instrument.findPlugin (target); source != nullptr && plugin != nullptr)
+            if (auto const problem = describeUnreachable (*source, *plugin, parameter); ! problem.empty())
+                add (problem);
     }
 
     void checkReference (std::string const& uid, std::string const& key, std::string const& target)
     {
         if (! target.empty() && instrument.findPlugin (target) == nullptr)
-            add (fmt::format ("\"{}\": \"{}\" names \"{}\", which is not there", uid, key, target));
+            add (uid, fmt::format ("\"{}\" names \"{}\", which is not there", key, target));
     }
 
-    void checkSample (std::string const& uid, std::string path)
+    picojson::array const& getList (std::string const& uid, picojson::value const& json, std::string const& key)
     {
-        if (! endsWith (path, ".wav") && ! endsWith (path, ".flac"))
-            return; // a wave with a name of its own
+        auto const& list = getMember (json, key);
 
-        auto const* const expansion = instrument.project.findExpansionForPath (path);
-        if (expansion == nullptr || expansion->files == nullptr)
-            return;
+        if (! list.is<picojson::array>() && ! list.is<picojson::null>())
+            add (uid, fmt::format (R"("{}" takes a list in "[ ]")", key));
 
-        bool found = false;
-        expansion->files->enumerate ([&] (auto& file) { found |= endsWith ("/" + file, "/" + path); }, "", -1);
-        if (! found)
-            add (fmt::format ("\"{}\": there is no file \"{}\"", uid, path));
+        return getElements (list);
     }
+
+    void add (std::string const& uid, std::string const& mistake) { add ("\"" + uid + "\": " + mistake); }
 
     void add (std::string const& mistake)
     {
@@ -213,7 +341,17 @@ private:
             mistakes.push_back (mistake);
     }
 
+    static picojson::value makeExampleLink()
+    {
+        Ostrak::ModulationLinksModel links;
+        links.addLink();
+        picojson::value state;
+        links.getState (state);
+        return state.get (0);
+    }
+
     Instrument& instrument;
+    picojson::value const exampleLink = makeExampleLink();
     std::map<std::string, int> uses; // of each uid
 };
 } // namespace

@@ -169,7 +169,8 @@ TEST_F (Engine, ProgramsAreThePresetsOfTheContent)
 
     plugin->setProgram (1);
     EXPECT_THAT (alerts.shown,
-                 ElementsAre (HasSubstr ("presets/Cut.vtop in " + folder.GetPath() + "/data.vtoz: not JSON")));
+                 ElementsAre (HasSubstr ("not 37"), HasSubstr ("not -5"),
+                              HasSubstr ("presets/Cut.vtop in " + folder.GetPath() + "/data.vtoz: not JSON")));
 }
 
 TEST_F (Engine, APresetThatIsRefusedLeavesTheSound)
