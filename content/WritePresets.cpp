@@ -24,17 +24,29 @@ juce::AudioProcessorParameter& FindParameter (VortoPlugin& plugin, const std::st
 }
 
 /** The middle of the values that are shown as this text, or the end of the range if that is among them. */
-float FindValue (juce::AudioProcessorParameter& parameter, const std::string& text)
+float FindValue (juce::AudioProcessorParameter& parameter, const juce::String& text)
 {
     const auto lastStep = parameter.isDiscrete() ? parameter.getNumSteps() - 1 : 20000;
 
     std::vector<float> values;
+    juce::StringArray shown;
     for (int step = 0; step <= lastStep; ++step)
-        if (const auto value = float (step) / float (lastStep); parameter.getText (value, 100).toStdString() == text)
+    {
+        const auto value = float (step) / float (lastStep);
+        if (const auto next = parameter.getText (value, 100); shown.isEmpty() || next != shown[shown.size() - 1])
+            shown.add (next);
+        if (shown[shown.size() - 1] == text)
             values.push_back (value);
+    }
 
     if (values.empty())
-        throw std::runtime_error (parameter.getName (100).toStdString() + " never shows \"" + text + "\"");
+    {
+        constexpr auto mostChoices = 12;
+        const auto nearest = parameter.getText (parameter.getValueForText (text), 100);
+        throw std::runtime_error ((parameter.getName (100).quoted() + " never shows " + text.quoted() + ", but \""
+                                   + (shown.size() > mostChoices ? nearest : shown.joinIntoString ("\", \"")) + "\"")
+                                      .toStdString());
+    }
     return values.front() == 0 ? 0 : values.back() == 1 ? 1 : values[values.size() / 2];
 }
 
@@ -58,7 +70,7 @@ void WritePreset (const juce::String& name, const nlohmann::json& settings, cons
     for (const auto& [parameterName, text] : settings.items())
     {
         auto& parameter = FindParameter (plugin, parameterName);
-        parameter.setValue (FindValue (parameter, text));
+        parameter.setValue (FindValue (parameter, text.is_string() ? text.get<std::string>() : text.dump()));
     }
 
     juce::MemoryBlock state;
@@ -93,17 +105,22 @@ int main (int argc, char** argv)
             return failed = true;
         });
 
+    std::string place = "The content";
     try
     {
         CheckParameters();
+        place = argc == 4 ? argv[3] : place;
         const auto presets =
             argc == 4 && ! failed ? nlohmann::json::parse (std::ifstream (argv[3])) : nlohmann::json::object();
         for (const auto& [name, settings] : presets.items())
+        {
+            place = std::string (argv[3]) + ", \"" + name + "\"";
             WritePreset (name, settings, juce::File (argv[2]));
+        }
     }
     catch (const std::exception& error)
     {
-        std::cerr << "The content: " << error.what() << "\n";
+        std::cerr << place << ": " << error.what() << "\n";
         failed = true;
     }
 
