@@ -126,12 +126,18 @@ juce::Font FontsCache::GetFont (const Family& family, int styleIndex, float heig
     return juce::Font (typeface).withHeight (height);
 }
 
+juce::StringArray FontsCache::GetStyleNames()
+{
+    juce::StringArray names;
+    for (const auto& style : styles)
+        names.add (style.name);
+    return names;
+}
+
 int FontsCache::GetStyleIndex (const juce::String& styleName)
 {
-    for (int index = 0; index < FontStyle::count; ++index)
-        if (styleName == styles[index].name)
-            return index;
-    return FontStyle::regular;
+    const auto index = GetStyleNames().indexOf (styleName);
+    return index < 0 ? FontStyle::regular : index;
 }
 
 juce::Font GetRobotoFontForStyleFlags (int styleFlags, float height)

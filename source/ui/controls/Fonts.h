@@ -25,6 +25,7 @@ public:
     static juce::Font GetFont (const juce::String& family, int styleIndex, float height);
 
     static int GetStyleIndex (const juce::String& styleName);
+    static juce::StringArray GetStyleNames();
 
     /** The size of the default family's letters, as a share of its font height. */
     static constexpr float defaultLetterShare = 0.657461f;

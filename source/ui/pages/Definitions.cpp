@@ -16,6 +16,7 @@ void ReadNamed (const juce::String& name, const std::function<void()>& read)
     { return "in " + name.quoted().toStdString() + ": " + error.what(); };
     try
     {
+        const PagePlace place (name);
         read();
     }
     catch (const Node::Error& error)
@@ -120,6 +121,7 @@ void CustomComponentDefinition::Load (const Node& node)
 
 ComponentDefinitions::ComponentDefinitions (const juce::File& file)
 {
+    const PagePlace place (file.getFullPathName());
     const auto document = ParsePageText (ReadPageText (file));
     Node (document).Read ("componentDefinitions", *this);
     folder = file.getParentDirectory();

@@ -65,6 +65,7 @@ void OffsetInfo::Load (const Node& node)
 
 PageData::PageData (const juce::File& file)
 {
+    const PagePlace place (file.getFullPathName());
     const auto text = ReadPageText (file);
     const auto document = file.hasFileExtension (".xml") ? ConvertLegacyPage (text, file) : ParsePageText (text);
 

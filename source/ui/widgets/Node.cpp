@@ -1,5 +1,7 @@
 #include "ui/widgets/Node.h"
 
+#include "ui/widgets/PageComplaint.h"
+
 #include <nlohmann/json.hpp>
 
 namespace
@@ -33,6 +35,12 @@ void Node::RequireVersion (unsigned exactly) const
 void Node::ReadObject (const char* key, const std::function<void (const Node&)>& read) const
 {
     Visit (key, [&] (const Json& json) { read (Node (json)); });
+}
+
+void Node::ComplainOfWord (const char* key, const juce::String& word, const juce::StringArray& allowed)
+{
+    ComplainOfPage (PagePlace::Get() + ": " + juce::String (key).quoted() + ": " + word.quoted() + " is none of \""
+                    + allowed.joinIntoString ("\", \"") + "\"");
 }
 
 juce::String Node::FindKeyOf (const juce::String& text) const

@@ -33,7 +33,14 @@ public:
     template <class T>
     void Read (const char* key, T& value) const
     {
-        Visit (key, [&] (const Json& json) { Convert (json, value); });
+        Visit (key,
+               [&] (const Json& json)
+               {
+                   if constexpr (std::is_enum_v<T>)
+                       value = FindByName<T> (key, GetText (json));
+                   else
+                       Convert (json, value);
+               });
     }
 
     /** Keeps the value where `Read` would throw. */
@@ -53,6 +60,9 @@ public:
 
     /** Hands the object under a key to a function, for records that are not read by a `Load`. */
     void ReadObject (const char* key, const std::function<void (const Node&)>& read) const;
+
+    /** For a word that is none of those which a key may hold. */
+    static void ComplainOfWord (const char* key, const juce::String& word, const juce::StringArray& allowed);
 
     /** The first key that holds this text; empty when none does. */
     juce::String FindKeyOf (const juce::String& text) const;
@@ -99,22 +109,21 @@ private:
     {
         if constexpr (std::is_integral_v<T>)
             value = T (GetWholeNumber (json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-        else if constexpr (std::is_enum_v<T>)
-            value = FindByName<T> (GetText (json));
         else if constexpr (IsMap<T>::value)
             VisitItems (json, [&] (const Json& item) { AddEntry (Node (item), value); });
         else
             value.Load (Node (json));
     }
 
-    /** An unknown name reads as the first. */
+    /** An unknown name reads as the first, and the page's author hears of it. */
     template <class Enum>
-    static Enum FindByName (const juce::String& name)
+    static Enum FindByName (const char* key, const juce::String& name)
     {
         const auto names = Names (Enum {});
         for (size_t i = 0; i < names.size(); ++i)
             if (name == names[i])
                 return Enum (i);
+        ComplainOfWord (key, name, juce::StringArray (names.data(), int (names.size())));
         return {};
     }
 

@@ -14,11 +14,18 @@ int ParseJustification (const juce::String& text)
                                                              { "horizontallyJustified",
                                                                Flags::horizontallyJustified } };
 
-    const auto words = juce::StringArray::fromTokens (text, true);
-    int flags = 0;
+    juce::StringArray allowed;
     for (const auto& [name, flag] : names)
-        if (words.contains (name))
-            flags |= flag;
+        allowed.add (name);
+
+    int flags = 0;
+    for (const auto& word : juce::StringArray::fromTokens (text, true))
+    {
+        if (const auto index = allowed.indexOf (word); index >= 0)
+            flags |= names[index].second;
+        else if (word.isNotEmpty())
+            Node::ComplainOfWord ("justification", word, allowed);
+    }
     return flags;
 }
 
@@ -64,6 +71,9 @@ void FontData::Load (const Node& node)
     node.Read ("style", styleName);
     node.Read ("height", height);
     style = FontsCache::GetStyleIndex (styleName);
+
+    if (const auto names = FontsCache::GetStyleNames(); ! names.contains (styleName))
+        Node::ComplainOfWord ("style", styleName, names);
 }
 
 void TextStyleData::Load (const Node& node)

@@ -1,6 +1,7 @@
 #include "ui/widgets/WidgetTypes.h"
 
 #include "ui/widgets/CustomComponent.h"
+#include "ui/widgets/PageComplaint.h"
 
 // Each stands at the end of its widget's file.
 WidgetType ButtonType();
@@ -80,6 +81,7 @@ void ComponentData::Load (const Node& node)
     { return error.what() + (" (" + typeName + " \"" + name + "\")").toStdString(); };
     try
     {
+        const PagePlace place (name);
         node.ReadObject ("data",
                          [&] (const Node& data)
                          {

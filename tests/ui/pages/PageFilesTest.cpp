@@ -205,6 +205,8 @@ TEST (PageFiles, AMistakeThatLeavesThePageUsableIsNamedToo)
           R"("lineColour": "#ffa630" is no colour, which has eight digits, as "ffffa630")" },
         { "componentData/data/colour", "ffa630",
           R"("colour": "ffa630" is no colour, which has eight digits, as "ffffa630")" },
+        { "bounds/whenVisible", "allways",
+          R"("whenVisible": "allways" is none of "Always", "WhenFocussed", "WhenNotFocussed")" },
     };
 
     for (const auto& [key, value, message] : cases)

@@ -2,6 +2,7 @@
 #include "ui/controls/DrawnTwins.h"
 #include "ui/controls/Pictures.h"
 #include "ui/widgets/CustomComponent.h"
+#include "ui/widgets/PageComplaint.h"
 #include "ui/widgets/PictureFiles.h"
 #include "ui/widgets/RepaintManager.h"
 #include "ui/widgets/Workbench.h"
@@ -48,6 +49,24 @@ TEST_F (Records, TextsReadAsColoursRectanglesNamesAndMaps)
 
     const auto pairs = Json::parse (R"([ { "key": "a", "value": 1 }, { "key": "a", "value": 2 } ])");
     EXPECT_EQ ((ReadValue<std::map<juce::String, int>> (pairs)), (std::map<juce::String, int> { { "a", 1 } }));
+}
+
+TEST_F (Records, AnUnknownWordIsNamedWithThoseThatWouldDo)
+{
+    auto style = GetRecord ("Label")["textStyle"];
+    style["font"]["style"] = "Blod";
+    style["justification"] = "left centred";
+    style["case"] = "Upper";
+
+    juce::StringArray complaints;
+    const PageComplaints collector (complaints);
+    EXPECT_EQ (ReadValue<TextStyleData> (style).justification, juce::Justification::left);
+
+    const auto text = complaints.joinIntoString ("\n").toStdString();
+    EXPECT_EQ (complaints.size(), 3) << text;
+    EXPECT_THAT (text, HasSubstr (R"("style": "Blod" is none of "Black", "Bold",)"));
+    EXPECT_THAT (text, HasSubstr (R"("justification": "centred" is none of "left", "right", "horizontallyCentred",)"));
+    EXPECT_THAT (text, HasSubstr (R"("case": "Upper" is none of "Original", "Upper Case", "Lower Case")"));
 }
 
 TEST_F (Records, AMistakeNamesTheKeyTheFaultAndTheComponent)
