@@ -14,15 +14,25 @@ struct FormantBanks
 {
     static constexpr int numModes = 2, numPairs = (numFormants + 1) / 2;
 
+    struct Tuning
+    {
+        BiquadCoefficients<Quad> c;
+        Quad levels {};
+
+        Tuning operator+ (Tuning const& step) const { return { c + step.c, levels + step.levels }; }
+    };
+
     /** Left and right of one peak, then of the next. */
     struct Pair
     {
-        BiquadCoefficients<Quad> c;
-        Quad levels {}, present {};
+        Tuning now, step, target;
+        Quad present {};
         SecondOrder::State<Quad> first, second;
     };
 
     int mode = 0; // one bank, both
+    int framesToTarget = 0;
+    bool isSilent = true;
     Pair pairs[numPairs];
 
     void set (int formant, BiquadCoefficients<float> const& c, float level)
@@ -31,8 +41,8 @@ struct FormantBanks
 
         for (int lane = formant % 2 * 2, end = lane + 2; lane < end; ++lane)
         {
-            pair.c.setLane (lane, c);
-            pair.levels[lane] = level;
+            pair.target.c.setLane (lane, c);
+            pair.target.levels[lane] = level;
             pair.present[lane] = 1;
         }
     }
@@ -41,27 +51,51 @@ struct FormantBanks
     {
         for (auto& pair : pairs)
             pair.first = pair.second = {};
+
+        isSilent = true;
+    }
+
+    /** To what has been set. Peaks that ring would click if they got there at once. */
+    void glide()
+    {
+        framesToTarget = std::exchange (isSilent, false) ? 1 : Strides::length;
+        float const share = 1 / (float) framesToTarget;
+
+        for (auto& [now, step, target, present, first, second] : pairs)
+            step = { now.c.stepTowards (target.c, share), (target.levels - now.levels) * share };
     }
 
     template <int both>
     Stereo tick (Stereo input)
     {
+        if (framesToTarget > 0)
+            step();
+
         Quad const x { input[0], input[1], input[0], input[1] };
         Quad once {}, twice {};
 
         for (auto& pair : pairs)
-            once += pair.first.process (pair.c, x) * pair.levels;
+            once += pair.first.process (pair.now.c, x) * pair.now.levels;
 
         if constexpr (both)
         {
             Quad const sum = once + Quad { once[2], once[3], once[0], once[1] };
 
             for (auto& pair : pairs)
-                twice += pair.second.process (pair.c, sum) * pair.present;
+                twice += pair.second.process (pair.now.c, sum) * pair.present;
         }
 
         Quad const heard = both ? twice : once;
         return { heard[0] + heard[2], heard[1] + heard[3] };
+    }
+
+private:
+    void step()
+    {
+        --framesToTarget;
+
+        for (auto& pair : pairs)
+            pair.now = framesToTarget > 0 ? pair.now + pair.step : pair.target;
     }
 };
 
@@ -120,6 +154,7 @@ public:
         }
 
         banks.mode = settings.useTwoStages;
+        banks.glide();
     }
 
     FormantFilterSettings settings;
