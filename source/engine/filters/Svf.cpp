@@ -112,7 +112,11 @@ public:
 
         void clearState() override
         {
-            this->kernel.rate = filter.getSampleRate();
+            float const rate = filter.getSampleRate();
+            this->kernel.rate = rate;
+
+            // Beyond 48 kHz tuning takes three times as long. Nobody hears that it is done less often.
+            this->framesPerTuning = rate <= 48000 ? 1 : rate <= 96000 ? 4 : 8;
             Voice::FilterVoice::clearState();
         }
 

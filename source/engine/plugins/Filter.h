@@ -110,7 +110,7 @@ void filterFrames (Kernel& kernel, float** in, float** out, int offset, int fram
     clearIfPoisoned (kernel, out, offset, frames);
 }
 
-/** Glides cutoff and resonance, and tunes the kernel at every frame for as long as one of them moves. */
+/** Glides cutoff and resonance, and tunes the kernel for as long as one of them moves. */
 template <class Kernel>
 class FilterVoice : public VtoEffect::DryWetRampVoice
 {
@@ -143,6 +143,7 @@ public:
 
         cutoffGlide.snap();
         resonanceGlide.snap();
+        framesToTuning = 0;
         kernel.clear();
         stale = true;
     }
@@ -151,7 +152,8 @@ public:
     {
         float* left[] { in[0], in[0] };
 
-        if (cutoffGlide.settled && resonanceGlide.settled)
+        // A way that ends between two tunings is taken up by the next one, wherever blocks end.
+        if (cutoffGlide.settled && resonanceGlide.settled && framesToTuning == 0)
             processSettled (monoInput ? left : in, out, offset, frames);
         else
             processGliding (monoInput ? left : in, out, offset, frames);
@@ -161,7 +163,8 @@ public:
 
     Smoother cutoffGlide, resonanceGlide; // the cutoff in cycles per sample
     Kernel kernel;
-    bool stale = true; // something that the coefficients depend on has changed without a glide
+    bool stale = true;       // something that the coefficients depend on has changed without a glide
+    int framesPerTuning = 1; // of a glide; divides a control tick, so that each glide begins with a tuning
 
 private:
     static constexpr bool never = false;
@@ -184,7 +187,15 @@ private:
                        mixFrames (in, out, offset, frames, wet(),
                                   [&] (Stereo x)
                                   {
-                                      tuned.set (cutoff.next(), resonance.next());
+                                      float const cutoffNow = cutoff.next(), resonanceNow = resonance.next();
+
+                                      if (framesToTuning == 0)
+                                      {
+                                          tuned.set (cutoffNow, resonanceNow);
+                                          framesToTuning = framesPerTuning;
+                                      }
+
+                                      --framesToTuning;
                                       return tick (x);
                                   });
                    });
@@ -193,6 +204,7 @@ private:
         stale = true; // the first piece after a glide takes the targets
     }
 
+    int framesToTuning = 0;
     float const &cutoffMs, &resonanceMs;
     bool const& monoInput;
 };
