@@ -297,17 +297,39 @@ TEST (Filters, AToneAtTheResonanceStaysBounded)
         EXPECT_LT (peakOf (FilterBench (id, { { "Rez", 1 } }).render (sine (hz / 44100, 88200))), ceiling) << id;
 }
 
-TEST (Filters, TheMatchedLaddersStayBoundedAtTheTop)
+TEST (Filters, TheMatchedLaddersFallSilentAtTheTop)
 {
+    struct
+    {
+        float rate, rez, bassComp, ceiling;
+    } const cases[] { { 44100, 1, 0, 12 }, { 44100, 0.8f, 1, 200 }, { 48000, 1, 1, 200 } };
+
     for (auto id : { "@QRLFKesh", "@QRLFDiode" })
     {
-        for (float const output : { 4 / 7.0f, 1.0f })
+        for (auto const& [rate, rez, bassComp, ceiling] : cases)
         {
-            FilterBench bench (id, { { "Cutoff", 1 }, { "Rez", 1 }, { "Output", output } });
-            EXPECT_LT (peakOf (bench.render (noise (44100))), 12) << id;
-            bench.render (silence (4410));
-            EXPECT_LT (peakOf (bench.render (silence (441))), 1e-4) << id;
+            for (float const output : { 4 / 7.0f, 1.0f })
+            {
+                FilterBench bench (
+                    id, { { "Cutoff", 1 }, { "Rez", rez }, { "Bass Comp", bassComp }, { "Output", output } }, {}, rate);
+                EXPECT_LT (peakOf (bench.render (noise (44100))), ceiling) << id;
+                bench.render (silence (4410));
+                EXPECT_LT (peakOf (bench.render (silence (441))), 1e-4) << id << " at " << rate << ", Rez " << rez;
+            }
         }
+    }
+}
+
+TEST (Filters, TheMatchedLaddersKeepTheirTrebleWhereTheyResonateLittle)
+{
+    std::tuple<char const*, float, double> const cases[] {
+        { "@QRLFKesh", 0, -11.1 }, { "@QRLFKesh", 0.5f, -7.3 }, { "@QRLFDiode", 0, -16.3 }, { "@QRLFDiode", 0.5f, -2.5 }
+    };
+
+    for (auto const& [id, rez, decibels] : cases)
+    {
+        FilterBench bench (id, { { "Cutoff", 1 }, { "Rez", rez }, { "Output", 1 } });
+        EXPECT_NEAR (toDecibels (bench.gainAt (15000)), decibels, 0.1) << id << " " << rez;
     }
 }
 
@@ -368,6 +390,28 @@ TEST (Svf, ManualWeightsReplaceTheModeAsSoonAsTheyAreSwitchedOn)
     bench.filter.setProgramState (state, false);
     bench.set (bench.filter, "Mode", 0.25f);
     EXPECT_NEAR (bench.settledAt (0.5f), -0.25f, 1e-4);
+}
+
+TEST (Svf, GlidesInPiecesOfAnyLengthAlike)
+{
+    for (float const rate : { 48000.0f, 96000.0f, 192000.0f })
+    {
+        auto const inPiecesOf = [rate] (int frames)
+        {
+            FilterBench bench ("@SVF", { { "Rez", 0.9f } }, {}, rate);
+            Signal output;
+
+            for (int jump = 0; jump < 8; ++jump)
+            {
+                bench.filter.setParameter (Vto::VtoFilter::cutoff, jump % 2 == 0 ? 0.8f : 0.4f);
+                auto const moved = bench.render (noise (90 * 128, 0.1f), frames);
+                output.insert (output.end(), moved.begin(), moved.end());
+            }
+            return output;
+        };
+
+        EXPECT_EQ (inPiecesOf (50), inPiecesOf (128)) << rate;
+    }
 }
 
 TEST (Rc, StaysStableAtALowSampleRate)

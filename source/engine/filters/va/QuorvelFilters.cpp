@@ -117,8 +117,8 @@ public:
 
     void tune (Kernel& kernel, std::vector<float> const& values) override
     {
-        // The highest key at 48 kHz. Above it, a loop of matched outputs runs away near half the sample rate.
-        constexpr float highestMatched = 0.262f;
+        // Near half the sample rate a loop of matched outputs runs away, the sooner the more it resonates.
+        float const highestMatched = Kernel::highestMatched + 0.1f * (1 - values[VtoFilter::resonance]);
 
         kernel.mode = this->outputAt (values[output]);
         float const wanted = this->cyclesAt (values[VtoFilter::cutoff]);

@@ -98,7 +98,9 @@ struct LadderKernel
 
 struct KeshKernel : LadderKernel
 {
-    static constexpr bool keepsTreble = true; // in the matched modes, at high rates
+    // In the matched modes:
+    static constexpr bool keepsTreble = true;       // at high rates
+    static constexpr float highestMatched = 0.262f; // the highest stable cutoff at full resonance, in cycles per sample
 
     template <int output>
     Stereo tick (Stereo x)
@@ -113,7 +115,8 @@ struct KeshKernel : LadderKernel
 /** Simpler than its model: a stage feels only its neighbour's state, not what that one feels of the next. */
 struct DiodeKernel : LadderKernel
 {
-    static constexpr bool keepsTreble = false; // its stages load each other, and would run away
+    static constexpr bool keepsTreble = false;      // its stages load each other, and would run away
+    static constexpr float highestMatched = 0.237f; // at their rails they do so sooner
 
     template <int output>
     Stereo tick (Stereo x)
