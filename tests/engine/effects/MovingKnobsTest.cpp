@@ -33,6 +33,7 @@ TEST (MovingKnobs, DoNotClick)
         { { "@QRDRV" }, { "Drive" } },
         { { "@QRLMT" }, { "Threshold" } },
         { { "@Allpass" }, { "Feedback" } },
+        { { "@Formant" }, { "End" } },
         { { "@Chorus" }, { "Intensity" } },
         { { "@Phaser" }, { "Depth", "Dirt" } },
         { { "@Ensemble" }, { "Dry/Wet" } },
