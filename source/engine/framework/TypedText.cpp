@@ -239,13 +239,16 @@ float valueFromTypedText (std::string const& typed, ParameterTexts const& texts,
     if (texts.readsByItself && (search.isBegunBy (own) || (wanted && wanted->unit.empty())))
         return own;
 
-    float const quantity = search.findQuantity(), nearest = quantity != nowhere ? quantity : search.findName();
+    float nearest = search.findQuantity();
+
+    if (nearest == nowhere)
+        nearest = search.findName();
+    else if (auto const distance = search.distanceAt (own);
+             distance && std::abs (*distance) <= std::abs (*search.distanceAt (nearest)))
+        return own;
+
     if (nearest == nowhere)
         return present;
-
-    auto const ownDistance = search.distanceAt (own);
-    if (ownDistance && std::abs (*ownDistance) <= std::abs (*search.distanceAt (nearest)))
-        return own;
 
     float const middle = Search (texts.show (nearest), texts.show).findText (texts.steps);
     return middle != nowhere ? middle : nearest;

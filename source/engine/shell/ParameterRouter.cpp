@@ -539,7 +539,7 @@ void ParameterRouter::carryOut (int index, int action)
 // edit back once.
 bool ParameterRouter::isHeldByAutomation (int index) const
 {
-    constexpr int fewBlocks = 8; // one of the host's may come in pieces
+    constexpr unsigned fewBlocks = 8; // one of the host's may come in pieces
     auto const& state = states[(size_t) index];
     return state.numRepeats > 1 && numBlocks - state.sentInBlock < fewBlocks;
 }

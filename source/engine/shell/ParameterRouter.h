@@ -53,7 +53,7 @@ private:
         std::atomic<bool> late { false }, fired { false }, toReset { false };
         std::vector<std::atomic<Target*>> targets; // one for each mapping
         float sent = -1;                           // by the host's automation; how often again, and in which block
-        std::atomic<int> numRepeats { 0 }, sentInBlock { 0 };
+        std::atomic<unsigned> numRepeats { 0 }, sentInBlock { 0 };
         bool movedWhileHeld = false; // by its plug-in, and the host has not heard of it
     };
 
@@ -107,6 +107,6 @@ private:
     std::vector<State> states;
     std::vector<AutomationPoint> automation;
     std::atomic<bool> tickHasWork { false };
-    std::atomic<int> numBlocks { 0 };
+    std::atomic<unsigned> numBlocks { 0 };
 };
 } // namespace Vto
