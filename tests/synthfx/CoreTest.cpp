@@ -161,6 +161,30 @@ TEST (Module, SleepsOnceItsTailHasEnded)
     EXPECT_EQ (tail, second / 5);
 }
 
+TEST (Module, GlidesArriveAtAnyRateAndValueWithoutALeap)
+{
+    for (const float sampleRate : { 44100.0f, 192000.0f })
+    {
+        for (const float target : { 0.7f, 1.0f, 12.0f, 4608.0f }) // the last a delay in frames
+        {
+            Glide glide { target };
+            float before = 0.0f;
+
+            for (int period = 0; glide.current != target; ++period)
+            {
+                ASSERT_LT (period * blockSize, sampleRate) << target;
+                before = glide.current;
+                glide.begin (32.0f / sampleRate, blockSize);
+
+                for (int frame = 0; frame < blockSize; ++frame)
+                    glide.next();
+            }
+
+            EXPECT_NEAR (before, target, std::max (1.0e-4f, 2.0e-5f * target));
+        }
+    }
+}
+
 TEST (Module, GlidesDoNotOvershootInACallBeyondTheBlockSize)
 {
     Rig rig ("StereoPanTrim");

@@ -349,6 +349,26 @@ TEST (FilterTapDelay, EachTapPassesItsOwnBandAtItsOwnTime)
     }
 }
 
+TEST (FilterTapDelay, FollowsEachChangeOfTimeAtHighRates)
+{
+    constexpr int times = 4;
+    Rig moved ("FilterTapDelay"), fresh ("FilterTapDelay");
+    moved.context.setSampleRate (times * rate);
+    moved.module->prepare (&moved.context);
+
+    for (const float time : { 0.3f, 0.5f, 0.1f })
+    {
+        for (auto* rig : { &moved, &fresh })
+            rig->set ("MasterDelay", time);
+
+        fresh.module->prepare (&moved.context);
+        moved.run (silence (16 * times * second));
+        fresh.run (silence (times * second));
+        const auto input = impulse (2 * times * second);
+        EXPECT_LT (peakOf (difference (moved.run (input).left, fresh.run (input).left)), 1.0e-4f) << time;
+    }
+}
+
 TEST (FilterTapDelay, ShiftsByAnOctaveInPitchMode)
 {
     Rig rig ("FilterTapDelay",

@@ -291,6 +291,19 @@ TEST (AnimatedReverb, PutsItsDelayOnTheBeatAndPingPongs)
     EXPECT_NEAR (out.right[24000], 0.05f, 0.001f);
 }
 
+TEST (AnimatedReverb, GoesOnSoundingWhenItsCompressorIsSwitchedOff)
+{
+    for (const float routing : { 0.0f, 0.5f, 1.0f })
+    {
+        Rig rig ("AnimatedReverb", { { "CompRouting", routing } });
+        const auto input = noise (2 * second, 0.5f);
+        rig.run (input);
+        rig.set ("CompOn", 0.0f);
+        const auto after = rig.run (input).left;
+        EXPECT_GT (decibelsIn (after, 0.1, 0.2), decibelsIn (after, 1.8, 2.0) - 3.0) << routing;
+    }
+}
+
 TEST (AnimatedReverb, DampsItsTrebleAtHighRatesToo)
 {
     Rig rig ("AnimatedReverb",

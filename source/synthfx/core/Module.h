@@ -165,24 +165,30 @@ private:
     void readRate();
 };
 
-/** A value that moves towards its target in one straight line per block. */
+/** A value that moves towards its target in one straight line per control period. */
 struct Glide
 {
     float target = 0.0f, current = 0.0f, step = 0.0f;
 
-    void begin (float controlStep)
+    /** For a period of so many frames. */
+    void begin (float controlStep, int frames)
     {
         step = (target - current) * controlStep;
 
         if (std::abs (target - current) < 1.0e-4f) // what it leaps over is not heard
             snap();
+        else
+            keepMoving (frames);
     }
 
     /** For gains that are never 0, after `begin`. */
     void goByDecibels (float share, int frames)
     {
-        if (step != 0.0f)
-            step = current * (std::pow (target / current, share) - 1.0f) / float (frames);
+        if (step == 0.0f)
+            return;
+
+        step = current * (std::pow (target / current, share) - 1.0f) / float (frames);
+        keepMoving (frames);
     }
 
     float next() { return current += step; }
@@ -191,6 +197,19 @@ struct Glide
     {
         current = target;
         step = 0.0f;
+    }
+
+private:
+    /** Near the target of a slow glide, rounding swallows the steps. The smallest that a float can take lead on. */
+    void keepMoving (int frames)
+    {
+        if (current + step != current)
+            return;
+
+        step = std::nextafter (current, target) - current;
+
+        if (std::abs (target - current) <= std::abs (step) * float (frames))
+            snap();
     }
 };
 } // namespace Belvik::Qz4M

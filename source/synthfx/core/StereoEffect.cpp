@@ -51,7 +51,7 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
         if (controlPeriod > 0)
         {
             for (auto* glide : glides)
-                glide->begin (controlStep);
+                glide->begin (controlStep, controlPeriod);
 
             for (auto* gain : gains)
                 gain->goByDecibels (controlStep * float (controlPeriod), controlPeriod);

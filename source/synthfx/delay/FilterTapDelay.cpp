@@ -33,7 +33,7 @@ void FilterTapDelay::Reader::snap()
     share.snap();
 }
 
-void FilterTapDelay::Reader::beginControlPeriod (float controlStep)
+void FilterTapDelay::Reader::beginControlPeriod (float controlStep, int frames)
 {
     if (share.current == 1.0f && wanted != current)
     {
@@ -41,7 +41,7 @@ void FilterTapDelay::Reader::beginControlPeriod (float controlStep)
         share.current = 0.0f;
     }
 
-    share.begin (controlStep);
+    share.begin (controlStep, frames);
 }
 
 inline float FilterTapDelay::Reader::read (const LongRing<float>& line)
@@ -59,7 +59,7 @@ void FilterTapDelay::FilterTap::restart()
     isSilent = false;
 }
 
-void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, float sweep)
+void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, int frames, float sweep)
 {
     if (std::abs (wantedLevel) + std::abs (level.current) < 1.0e-8f)
     {
@@ -82,9 +82,9 @@ void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, float swe
     sweptFrequency = std::min (1.9f - 0.8f * damping, frequency * sweep);
     const float makeUp = (0.8f * damping + 0.2f) * (mode == highPass ? 1.0f - 0.2f * square (sweptFrequency) : 0.5f);
     level.target = mode != wantedMode ? 0.0f : (mode == off ? wantedLevel : wantedLevel * makeUp);
-    level.begin (controlStep);
-    pan.begin (controlStep);
-    reader.beginControlPeriod (controlStep);
+    level.begin (controlStep, frames);
+    pan.begin (controlStep, frames);
+    reader.beginControlPeriod (controlStep, frames);
 }
 
 inline float FilterTapDelay::FilterTap::filter (float x)
@@ -349,10 +349,10 @@ void FilterTapDelay::render (Block block)
     if (block.controlPeriod > 0)
     {
         const float sweep = nextSweep (block.controlPeriod);
-        feedbackReader.beginControlPeriod (controlStep);
+        feedbackReader.beginControlPeriod (controlStep, block.controlPeriod);
 
         for (auto& tap : taps)
-            tap.beginControlPeriod (controlStep, sweep);
+            tap.beginControlPeriod (controlStep, block.controlPeriod, sweep);
     }
 
     if (modulator.increment == 0.0f)

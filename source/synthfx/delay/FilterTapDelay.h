@@ -62,7 +62,7 @@ private:
     struct Reader
     {
         void snap();
-        void beginControlPeriod (float controlStep);
+        void beginControlPeriod (float controlStep, int frames);
         float read (const LongRing<float>& line);
 
         int wanted = 0, current = 0, previous = 0;
@@ -80,7 +80,7 @@ private:
         };
 
         void restart();
-        void beginControlPeriod (float controlStep, float sweep);
+        void beginControlPeriod (float controlStep, int frames, float sweep);
         float filter (float x);
         Stereo next (const LongRing<float>& line);
 

@@ -48,7 +48,7 @@ bool StereoEcho::beginBlock (Block block)
 
     if (isFading && block.controlPeriod > 0)
         for (auto* glide : fadeGlides)
-            glide->begin (taps.getGlideStep());
+            glide->begin (taps.getGlideStep(), block.controlPeriod);
 
     return isFading;
 }

@@ -191,13 +191,13 @@ void TapeDelay::settle()
         head.distance = head.wantedDistance;
 }
 
-void TapeDelay::beginControlPeriod()
+void TapeDelay::beginControlPeriod (int frames)
 {
-    constexpr float inertia = 0.3f; // motor and heads move more slowly than gains
-    speed.step *= inertia;
+    const float inertStep = 0.3f * controlStep; // motor and heads move more slowly than gains
+    speed.begin (inertStep, frames);
 
     for (auto& head : heads)
-        head.distanceStep = (head.wantedDistance - head.distance) * controlStep * inertia;
+        head.distanceStep = (head.wantedDistance - head.distance) * inertStep;
 
     // A slower tape holds less treble.
     if (const float wanted = speed.current * highCutFactor; std::exchange (cutoff, wanted) != wanted)
@@ -245,7 +245,7 @@ inline void TapeDelay::record (float x, float tapeSpeed)
 void TapeDelay::render (Block block)
 {
     if (block.controlPeriod > 0)
-        beginControlPeriod();
+        beginControlPeriod (block.controlPeriod);
 
     block.transform (
         [this] (Stereo x)

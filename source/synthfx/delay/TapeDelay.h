@@ -69,7 +69,7 @@ private:
     void updateDistances();
     void updateLevels();
     void updateFeedback();
-    void beginControlPeriod();
+    void beginControlPeriod (int frames);
     Stereo playBack (float& fedBack);
     float nextTapeSpeed();
     void record (float x, float tapeSpeed);

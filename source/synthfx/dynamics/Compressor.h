@@ -46,6 +46,9 @@ public:
         unpack (compressKeyed (Stereo { left, right }, Stereo { keyLeft, keyRight }), &left, &right);
     }
 
+    /** For an owner who turns the key's level up or down by this factor: what is remembered of it turns along. */
+    void scaleKey (float factor) { envelope.state *= square (factor); }
+
     float deepestGain = 1.0f; ///< the lowest since `prepare`
 
 private:

@@ -56,8 +56,8 @@ void Chorus::render (Block block)
     if (block.controlPeriod > 0)
     {
         // A moving tap bends the pitch, so these two take their time.
-        depth.step *= 0.5f;
-        delay.step *= 0.25f;
+        depth.begin (0.5f * controlStep, block.controlPeriod);
+        delay.begin (0.25f * controlStep, block.controlPeriod);
     }
 
     const bool isRounded = isOn (waveSlot);

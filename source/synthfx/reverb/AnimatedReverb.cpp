@@ -371,20 +371,29 @@ inline Stereo AnimatedReverb::echoAt (DelayPoint point, Stereo x)
     return dry + wet;
 }
 
+/** A compressor that still held the driven level when the drive is taken back would silence the sound until its release
+    has passed. */
+inline float AnimatedReverb::nextDrive()
+{
+    const float before = compressorDrive.current, drive = compressorDrive.next();
+
+    if (drive != before)
+        compressor.scaleKey (drive / before);
+
+    return drive;
+}
+
 /** In the pauses of the key the make-up gain acts alone, so a limiter follows it. */
 inline Stereo AnimatedReverb::duck (Stereo x, Stereo key)
 {
-    x = compressor.compressKeyed (x, key * compressorDrive.next()) * makeUp.next();
+    x = compressor.compressKeyed (x, key * nextDrive()) * makeUp.next();
     return limiter.follow (peak (x)) > 0.5f ? x * (0.5f / limiter.state) : x;
 }
 
 inline Stereo AnimatedReverb::finishFrame (Stereo input, Stereo reverb, Stereo earlyEchoes)
 {
     const auto compressAt = [this] (CompressorPoint point, Stereo x)
-    {
-        return point == compressorPoint ? compressor.compressKeyed<true> (x, x * compressorDrive.next()) * makeUp.next()
-                                        : x;
-    };
+    { return point == compressorPoint ? compressor.compressKeyed<true> (x, x * nextDrive()) * makeUp.next() : x; };
 
     Stereo y = echoAt (DelayPoint::reverb, tone.process (preDelay.process (reverb)));
     y = echoAt (DelayPoint::animated, animation.process (y));
@@ -406,7 +415,7 @@ void AnimatedReverb::render (Block block)
         applyModulation();
         advanceLfo (block.controlPeriod);
         tone.beginControlPeriod (controlStep, block.controlPeriod);
-        pitch.beginControlPeriod (controlStep);
+        pitch.beginControlPeriod (controlStep, block.controlPeriod);
     }
 
     if (getLfoMode() >= LfoMode::triggered

@@ -136,6 +136,7 @@ private:
 
     void feedNetwork (Block);
     Stereo echoAt (DelayPoint, Stereo x);
+    float nextDrive();
     Stereo duck (Stereo x, Stereo key);
     Stereo finishFrame (Stereo input, Stereo reverb, Stereo earlyEchoes);
 

@@ -137,7 +137,7 @@ float getShapeValue (int shape, float phase)
 bool advance (Glide& glide, float controlStep, int frames)
 {
     const float before = glide.current;
-    glide.begin (controlStep);
+    glide.begin (controlStep, frames);
     glide.current += glide.step * float (frames);
     return glide.current != before;
 }
@@ -212,10 +212,10 @@ void PitchSection::glideCutoff (Voice& voice) const
         voice.lowPass.setLowPass (false, voice.cutoff.state, 0.7f, 1.0f, sampleRate);
 }
 
-void PitchSection::beginControlPeriod (float controlStep)
+void PitchSection::beginControlPeriod (float controlStep, int frames)
 {
     for (auto* glide : { &dry, &voices[0].gain, &voices[1].gain })
-        glide->begin (controlStep);
+        glide->begin (controlStep, frames);
 }
 
 void PitchSection::process (Stereo* frames, int count)

@@ -20,7 +20,7 @@ public:
     /** 0 is the shifters' reverb mode; their list follows. */
     void setAlgorithm (int index);
     void setPitch (int mode, float depth);
-    void beginControlPeriod (float controlStep);
+    void beginControlPeriod (float controlStep, int frames);
     void process (Stereo* frames, int count);
 
 private:

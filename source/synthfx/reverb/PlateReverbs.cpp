@@ -100,7 +100,7 @@ template <typename AtInput, typename InTank>
 void PlateReverb::renderPlate (Block block, float crossFeed, AtInput&& atInput, InTank&& inTank)
 {
     if (block.controlPeriod > 0)
-        depth.begin (0.5f * controlStep);
+        depth.begin (0.5f * controlStep, block.controlPeriod);
 
     block.transform (
         [&] (Stereo x)

@@ -85,7 +85,7 @@ public:
         pending = pending && ! isDue;
         heldFrames = std::max (heldFrames - block.controlPeriod, 0);
         glide.target = pending || heldFrames > 0 ? 0.0f : level;
-        glide.begin (controlStep);
+        glide.begin (controlStep, block.controlPeriod);
         return isDue;
     }
 

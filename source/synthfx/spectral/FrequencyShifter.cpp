@@ -70,7 +70,7 @@ void FrequencyShifter::render (Block block)
         mode = indexOf (modeSlot);
         clearPath();
         reapply (mixSlot);
-        mix.begin (controlStep);
+        mix.begin (controlStep, block.controlPeriod);
     }
 
     const float feedback = 0.95f * valueOf (feedbackSlot);
