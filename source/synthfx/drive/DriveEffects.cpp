@@ -421,7 +421,7 @@ void FuzzWah::render (Block block)
     lfo.beginBlock (true, host());
     const bool wahFirst = isOn (wahFirstSlot);
 
-    if (std::exchange (wahWasFirst, wahFirst) != wahFirst)
+    if (std::exchange (wahWasFirst, wahFirst) != wahFirst && isOn (fuzzOnSlot))
         filter.reset(); // its resonance had another level at its old place
 
     block.transform (
