@@ -91,6 +91,22 @@ TEST (LoFi, VinylNoiseComesWithTheInputAndFadesAfterIt)
     EXPECT_LT (levelAt (slice (rig.run (silence (2 * second)).left, second), 60.0), 1.0e-4);
 }
 
+TEST (LoFi, VinylRumbleVariesWithoutTicks)
+{
+    Rig rig ("VinylNoise", { { "NoiseDepth", 1.0f },
+                             { "NoiseVary", 1.0f },
+                             { "NoiseRumbleVol", 1.0f },
+                             { "NoiseCrackleVol", 0.0f },
+                             { "NoiseClickVol", 0.0f },
+                             { "NoisePopsVol", 0.0f },
+                             { "NoiseWhiteNoise", 0.0f },
+                             { "NoiseHumVol", 0.0f } });
+    const auto tone = sine (100.0, 5 * second, 0.3f);
+    const auto rumble = difference (rig.run (tone).left, tone);
+    EXPECT_GT (peakOf (rumble), 0.1f);
+    EXPECT_LT (signals::clickIn (rumble), 1.0e-3f);
+}
+
 TEST (LoFi, BitDepthIsShownAndTypedByItsBentScale)
 {
     Rig rig ("DigitalDistortion", { { "DigitalBits", 0.05f }, { "DigitalRate", 0.0f } });

@@ -152,16 +152,23 @@ TEST_P (Sweep, HoldsLoudNoiseAtEveryRateWithKnobsAnywhere)
     }
 }
 
-// Each knob in turn moves and goes back, on frames that are the same in every run.
+// Each knob in turn moves and goes back, on frames that are the same in every run. The others stand at their defaults,
+// and then anywhere.
 TEST_P (Sweep, SoundsTheSameAtEveryBufferSizeWhileKnobsMove)
 {
     constexpr int framesPerMove = 2000, movesPerKnob = 4;
     static constexpr float stops[movesPerKnob - 1] { 0.2f, 0.5f, 0.8f };
 
-    const auto play = [] (int bufferSize)
+    const auto play = [] (int bufferSize, bool fromAnywhere)
     {
         seedRandom (1);
         Rig rig (GetParam());
+        std::minstd_rand random (1);
+
+        for (int64_t slot = 0; fromAnywhere && slot < rig.module->getCount (1); ++slot)
+            rig.module->setParameter (slot, std::uniform_real_distribution (0.0f, 1.0f) (random));
+
+        rig.module->prepare (nullptr);
         const int frames = (movesPerKnob * int (rig.module->getCount (1)) + 1) * framesPerMove;
         Sound sound (noise (frames, 0.3f), noise (frames, 0.2f));
         float home = 0.0f;
@@ -184,16 +191,20 @@ TEST_P (Sweep, SoundsTheSameAtEveryBufferSizeWhileKnobsMove)
         return sound;
     };
 
-    const Sound expected = play (4096);
-
-    for (const int bufferSize : { 64, 100 })
+    for (const bool fromAnywhere : { false, true })
     {
-        const Sound sound = play (bufferSize);
+        const Sound expected = play (4096, fromAnywhere);
 
-        for (const auto& deviation :
-             { difference (sound.left, expected.left), difference (sound.right, expected.right) })
-            EXPECT_LT (peakOf (deviation), 1.0e-5f)
-                << "in buffers of " << bufferSize << ", after move " << loudestFrame (deviation) / framesPerMove - 1;
+        for (const int bufferSize : { 64, 100 })
+        {
+            const Sound sound = play (bufferSize, fromAnywhere);
+
+            for (const auto& deviation :
+                 { difference (sound.left, expected.left), difference (sound.right, expected.right) })
+                EXPECT_LT (peakOf (deviation), 1.0e-5f)
+                    << "in buffers of " << bufferSize << ", after move " << loudestFrame (deviation) / framesPerMove - 1
+                    << (fromAnywhere ? " from anywhere" : "");
+        }
     }
 }
 

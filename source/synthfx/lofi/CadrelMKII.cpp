@@ -151,10 +151,14 @@ void CadrelMKII::settle()
     }
 }
 
-/** In place on the output. An effect that has faded out is cleared for its next use. */
+/** In place on the output. An effect that has faded out runs to the end of the control period, wherever blocks end, and
+    is then cleared for its next use. */
 void CadrelMKII::runLink (ModuleSlot& link, Block block)
 {
-    if (! link.isOn && link.mix == 0.0f)
+    if (block.controlPeriod > 0)
+        link.isRunning = link.isOn || link.mix > 0.0f;
+
+    if (! link.isRunning)
         return;
 
     const bool isSettled = link.isOn && link.mix == 1.0f;
@@ -175,7 +179,7 @@ void CadrelMKII::runLink (ModuleSlot& link, Block block)
                                   Stereo { wet[0][frame], wet[1][frame] }, link.mix));
     }
 
-    if (link.mix == 0.0f)
+    if (link.mix == 0.0f && block.endsControlPeriod)
         link.module.prepare (nullptr);
 }
 

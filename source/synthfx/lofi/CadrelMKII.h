@@ -42,7 +42,7 @@ private:
     {
         qvDSP& module;
         const int depthOffsetSlot;
-        bool isOn = false;
+        bool isOn = false, isRunning = false;
         float mix = 0.0f;
     };
 

@@ -173,13 +173,13 @@ void DigitalDistortion::tick()
 inline void DigitalDistortion::wander()
 {
     if (bits.clock.tick() && bits.setting < mostBits)
-        bits.drawn = std::clamp (varied (bits.setting, 0.2f * valueOf (varySlot)), fewestBits, mostBits);
+        bits.drawn = std::clamp (dice.vary (bits.setting, 0.2f * valueOf (varySlot)), fewestBits, mostBits);
 
     if (holdRate.clock.tick() && holdRate.setting < highestRate)
-        holdRate.drawn = std::clamp (varied (holdRate.setting, 0.7f * valueOf (varySlot)), lowestRate, highestRate);
+        holdRate.drawn = std::clamp (dice.vary (holdRate.setting, 0.7f * valueOf (varySlot)), lowestRate, highestRate);
 
     if (glitchLength.clock.tick())
-        glitchLength.drawn = std::min (1.0f, varied (glitchLength.setting, 0.5f * valueOf (varySlot)));
+        glitchLength.drawn = std::min (1.0f, dice.vary (glitchLength.setting, 0.5f * valueOf (varySlot)));
 }
 
 inline Stereo DigitalDistortion::glitch (Stereo x)

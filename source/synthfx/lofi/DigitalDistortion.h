@@ -71,6 +71,7 @@ private:
     float getWetAmount (Stereo x);
 
     Repeater repeaters[2];
+    Dice dice;
     Wandering bits, holdRate, glitchLength;
     GlidingFilter lowCut, highCut, smoother;
     OnePole<Stereo> dcBlocker;

@@ -94,7 +94,8 @@ void DoubleVibrato::settle()
 Stereo DoubleVibrato::nextDelays()
 {
     if (variation.remaining <= 0)
-        variation.moveTo (1.0f - 0.99f * 0.8f * valueOf (varySlot) * randomUnipolar(), drawWanderLength (tickRate));
+        variation.moveTo (1.0f - 0.99f * 0.8f * valueOf (varySlot) * dice.nextUnipolar(),
+                          dice.drawWanderLength (tickRate));
 
     if (depth.remaining <= 0)
         depth.moveTo (wantedDepth, int (0.1f * tickRate));

@@ -59,6 +59,7 @@ private:
     Compressor compressor;
     Ring<Stereo> line;
     WowAndFlutter drive;
+    Dice dice;
     ControlClock clock;
     StereoRamp taps;
     EasedValue depth, variation;

@@ -254,8 +254,8 @@ void ProfiledDistortion::tick()
 
     if ((framesToWander -= tickLength) <= 0)
     {
-        wanderFactor = 1.0f - randomUnipolar() * 0.6f * valueOf (varySlot);
-        framesToWander = drawWanderLength (sampleRate);
+        wanderFactor = 1.0f - dice.nextUnipolar() * 0.6f * valueOf (varySlot);
+        framesToWander = dice.drawWanderLength (sampleRate);
     }
 
     for (auto& stage : stages)
@@ -388,12 +388,7 @@ void ProfiledDistortion::render (Block block)
     if (block.controlPeriod > 0)
     {
         followModel();
-
-        // Slower than the other glides, so it must come closer before it snaps.
-        drive.step = (drive.target - drive.current) * std::min (4.0f * inverseSampleRate, controlStep);
-
-        if (std::abs (drive.step) < 1.0e-8f)
-            drive.snap();
+        drive.begin (std::min (4.0f * inverseSampleRate, controlStep), block.controlPeriod); // slower than other glides
     }
 
     if (isStale)

@@ -110,6 +110,7 @@ private:
     void runLastStage (FrameRun&);
     void renderRun (Block, int start, int length);
 
+    Dice dice;
     TubeStage stages[lastStage + 1];
     SplitFilter lowCut, highCut;
     SmoothedBiquad preLowShelf, preHighShelf, postLowShelf, postHighShelf;

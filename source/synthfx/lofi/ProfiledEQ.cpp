@@ -204,7 +204,7 @@ inline void ProfiledEQ::followDepth()
         design (false);
 
     if (wanderClock.tick())
-        wantedDepth = std::min (1.0f, varied (setDepth, 0.6f * valueOf (varySlot)));
+        wantedDepth = std::min (1.0f, dice.vary (setDepth, 0.6f * valueOf (varySlot)));
 }
 
 inline float ProfiledEQ::nextDryShare()

@@ -34,6 +34,7 @@ private:
 
     SmoothedBiquad highPasses[2], bands[4], lowPasses[2];
     float highPassShares[2] {};
+    Dice dice;
     ControlClock clock, wanderClock;
     float setDepth = 0.0f, wantedDepth = 0.0f, depth = 0.0f, gain = 1.0f;
     float dryShare = 0.0f, dryStep = 0.0f; ///< the profile changes while only the dry signal is heard

@@ -47,7 +47,7 @@ void VinylNoise::reset()
     framesPerSlowFrame = ReducedRate (sampleRate).factor;
     noiseLevel = std::sqrt (float (framesPerSlowFrame));
     gate = { { cutoffAt (50.0f) }, { cutoffAt (0.5f), 10.0f }, { timeCoefficient (1.0f / 29.964104f, sampleRate) } };
-    pops = { { 32.0f / sampleRate }, int (randomUnipolar() * sampleRate) };
+    pops = { { 32.0f / sampleRate }, int (dice.nextUnipolar() * sampleRate) };
     clear (clicks, humPhase);
     depthClock = { int (0.2f * sampleRate) };
     densityClock = { int (0.35f * sampleRate) };
@@ -55,7 +55,7 @@ void VinylNoise::reset()
 
     clickResonance.setPeaking (true, presenceHertz, 2.0f, 2.0f, 1.0f, sampleRate);
     presence.setPeaking (true, presenceHertz, decibelsToGain (7.0f), 0.15f, 1.0f, sampleRate);
-    setTone (true, 0.5f);
+    setTone (true, valueOf (toneSlot));
 
     SmoothedBiquad crackleFilter;
     crackleFilter.setLowPass (true, 500.0f, 0.7f, 1.0f, sampleRate);
@@ -104,7 +104,7 @@ void VinylNoise::setTone (bool reset, float tone)
 inline void VinylNoise::wander()
 {
     const auto draw = [this] (float value, float reach)
-    { return std::min (1.0f, varied (value, reach * valueOf (varySlot))); };
+    { return std::min (1.0f, dice.vary (value, reach * valueOf (varySlot))); };
 
     if (depthClock.tick())
     {
@@ -138,7 +138,7 @@ inline float VinylNoise::followInput (Stereo x)
 void VinylNoise::kickPop (float chance, float amount)
 {
     pops.pulse.state += (chance - 0.5f) * 1.2f * levelOf (popSlot) * amount;
-    const float timing = randomUnipolar();
+    const float timing = dice.nextUnipolar();
     pops.secondAt = timing > 0.75f ? -1 : int (sampleRate * 0.04f * timing + 0.02f);
     pops.isMuffled = pops.secondAt % 2 != 0;
 }
@@ -179,7 +179,7 @@ void VinylNoise::startClick (float chance, float amount)
     baseLevel = lerp (baseLevel, 0.4f * amount * chance, 0.33f);
 
     const float size = (1.0f - 0.6f * density) * 2.5f * levelOf (clickSlot) * amount * chance * chance;
-    clicks.level = size * square (Stereo { randomUnipolar(), randomUnipolar() });
+    clicks.level = size * square (Stereo { dice.nextUnipolar(), dice.nextUnipolar() });
     clicks.hold = framesPerSlowFrame * (1 + int (size * size));
     clicks.countdown = int (square (square (chance)) * longestClickGap);
 }
@@ -220,7 +220,7 @@ inline float VinylNoise::nextHum (float amount)
 
     const Stereo surface = surfaceFilter.lowPass (
         presence.processFixed (hissFilter.lowPass (hiss + crackle) + click + (pops.isMuffled ? 0.0f : pop)));
-    return highShelf.processFixed (lowShelf.processFixed (surface + (rumble + nextHum (amount))));
+    return highShelf.process (lowShelf.process (surface + (rumble + nextHum (amount))));
 }
 
 void VinylNoise::render (Block block)

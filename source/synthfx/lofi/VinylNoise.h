@@ -88,7 +88,8 @@ private:
     float nextHum (float amount);
     Stereo nextNoise (float amount);
 
-    RandomNoise random;
+    Dice dice;
+    RandomNoise random; ///< for each frame, so that the dice fall alike at every rate
     Gate gate;
     Pops pops;
     Clicks clicks;

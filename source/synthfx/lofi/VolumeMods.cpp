@@ -64,11 +64,11 @@ void VolumeMods::apply (int slot, float v)
 void VolumeMods::startDropout()
 {
     const auto drawLength = [this]
-    { return std::floor ((0.1f * randomUnipolar() + 0.005f) * dropoutAmount * sampleRate); };
+    { return std::floor ((0.1f * dice.nextUnipolar() + 0.005f) * dropoutAmount * sampleRate); };
     const float left = drawLength();
     dropoutFrames = Stereo { left, valueOf (stereoSlot) > 0.5f ? drawLength() : left };
     dropoutClock.countdown =
-        int ((randomUnipolar() * (1.5f - 1.3f * dropoutAmount) + 0.55f - 0.5f * dropoutAmount) * sampleRate);
+        int ((dice.nextUnipolar() * (1.5f - 1.3f * dropoutAmount) + 0.55f - 0.5f * dropoutAmount) * sampleRate);
 }
 
 inline Stereo VolumeMods::nextDropoutGain()
@@ -85,9 +85,9 @@ Stereo VolumeMods::nextTremorGain()
 {
     if (variationClock.tick())
     {
-        variationClock.countdown = drawWanderLength (tickRate);
+        variationClock.countdown = dice.drawWanderLength (tickRate);
         variationStep =
-            (1.0f - randomUnipolar() * 0.8f * valueOf (varySlot) - variation) / float (variationClock.countdown);
+            (1.0f - dice.nextUnipolar() * 0.8f * valueOf (varySlot) - variation) / float (variationClock.countdown);
     }
 
     const float amount = square (depth.current) * (variation += variationStep);

@@ -37,6 +37,7 @@ private:
     Stereo nextTremorGain();
 
     WowAndFlutter drive;
+    Dice dice;
     Glide depth, dropoutMix;
     StereoRamp tremorGain;
     ControlClock clock, variationClock, dropoutClock;

@@ -25,7 +25,7 @@ void DriftingLfo::reset (float rate, float newDrawsPerCycle, float newSmoothing,
 
 void DriftingLfo::drawRate()
 {
-    drawnHertz = setHertz * std::exp2 (0.5f * (randomBipolar() + randomBipolar()) * drift);
+    drawnHertz = setHertz * std::exp2 (0.5f * (dice.nextBipolar() + dice.nextBipolar()) * drift);
     clock.countdown = int (1.0f / (inverseRate * std::max (1.0f, drawsPerCycle * drawnHertz)));
 }
 

@@ -22,11 +22,15 @@ inline bool approach (float& value, float target, float coefficient, float toler
     return true;
 }
 
-/** The value, off by a random share of itself up to `amount`. */
-inline float varied (float value, float amount) { return value * (1.0f + randomBipolar() * amount); }
+/** An effect's own: in a chain that shared its draws, the length of the blocks would decide who gets which. */
+struct Dice : RandomNoise
+{
+    /** The value, off by a random share of itself up to `amount`. */
+    float vary (float value, float amount) { return value * (1.0f + nextBipolar() * amount); }
 
-/** The frames for which a wandering depth keeps its course. */
-inline int drawWanderLength (float rate) { return int ((0.4f + 0.8f * randomUnipolar()) * rate); }
+    /** The frames for which a wandering depth keeps its course. */
+    int drawWanderLength (float rate) { return int ((0.4f + 0.8f * nextUnipolar()) * rate); }
+};
 
 /** Jumps to a peak and sinks from it; a second pole rounds the jumps. */
 struct RoundedEnvelope
@@ -76,6 +80,7 @@ private:
 
     void drawRate();
 
+    Dice dice;
     ControlClock clock;
     OnePole<float> speed;
     double phase = 0.0;
