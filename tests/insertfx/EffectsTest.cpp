@@ -89,7 +89,7 @@ TEST (Effects, KeepTheirRecordedSound)
         const FXBASE& fx;
         float left, right;
     } cases[] = {
-        { LPStereoDelay, -0.23944f, -0.26205f },   { TapeDelayBeatSync, -0.26166f, -0.13495f },
+        { LPStereoDelay, -0.23944f, -0.26205f },   { TapeDelayBeatSync, -0.27832f, -0.13623f },
         { Chorus1, -0.51455f, -0.33345f },         { Chorus2, -0.47147f, -0.49757f },
         { Flanger1, -0.36839f, -0.08459f },        { FlangerBeatsync, -0.80128f, -0.66481f },
         { Phaser1, -0.30617f, -0.41502f },         { PhaserBeatSync1, -0.58075f, -0.57061f },
@@ -189,7 +189,7 @@ TEST (Delays, FollowANewTimeWithoutAClick)
             ASSERT_LT (std::abs (audio.left (n) - audio.left (n - 1)), 0.04f) << fx->name << " at " << n;
 
         host.process (Audio (400));
-        EXPECT_NEAR (host.process (Audio::impulse (400)).loudestFrame(), 11025, 25) << fx->name;
+        EXPECT_NEAR (host.process (Audio::impulse (400)).loudestFrame(), 11025, 3) << fx->name;
     }
 }
 

@@ -18,12 +18,13 @@ StereoBlock plusScaled (StereoBlock block, const StereoBlock& other, float gain)
     return block;
 }
 
-/** Moves a time towards its target sample by sample, and answers the way it took. */
-MonoBlock glide (float& time, float target, float coefficient)
+/** Moves a time towards its target sample by sample, and answers the way it took. As a float, a time of seconds would
+    swallow the last steps of a slow glide and stay some milliseconds off the beat. */
+MonoBlock glide (double& time, double target, float coefficient)
 {
     MonoBlock times;
     for (float& next : times)
-        next = time = approach (time, target, coefficient);
+        next = float (time = approach (time, target, coefficient));
     return times;
 }
 
@@ -33,7 +34,7 @@ struct GlidingHead
     StereoBlock read (float target) { return memory.readGliding (glide (time, target, gFxParamSmoothHardCoeff)); }
 
     StereoDelayMemory<FreeTime::memorySize> memory;
-    float time = 0.0f;
+    double time = 0.0;
 };
 
 /** A tape with playback heads, each at a fraction (the spread) of the time of the one before. "Ramp" sets how fast the
@@ -95,7 +96,7 @@ private:
 
         if (wouldClick)
         {
-            const StereoBlock before = playSteady (time, levels, numHeads);
+            const StereoBlock before = playSteady (float (time), levels, numHeads);
 
             for (int n = 0; n < blockSize; ++n)
             {
@@ -119,7 +120,8 @@ private:
     }
 
     StereoDelayMemory<NoteTime::memorySize> memory;
-    float time = 0.0f, spread = 1.0f;
+    double time = 0.0;
+    float spread = 1.0f;
 };
 
 /** A ladder low-pass and a high-pass: the band that the medium lets through. */
