@@ -140,6 +140,25 @@ TEST (SongGrid, ASpeedThatTremblesTakesNoStepAway)
     EXPECT_NEAR (numSteps, 10000 * 128 / 44100.0 * 131 / 60 / 2, 1.01);
 }
 
+TEST (SongGrid, ALoopedEnvelopeKeepsItsAttackWhileTheTempoTrembles)
+{
+    for (float const attack : { 0.2f, 0.8f }) // the shortest of the stages, and the longest
+    {
+        SteppingBench bench (SteppingBench::types[2]);
+        bench.set ({ { "Attack", attack } });
+        float before = 0, steepest = 0;
+
+        for (int tick = 0; tick < 10000; ++tick)
+        {
+            bench.setTempo (tick % 2 != 0 ? 120 : 120.01);
+            bench.begins();
+            steepest = std::max (steepest, bench.output() - std::exchange (before, bench.output()));
+        }
+
+        EXPECT_LT (steepest, 0.6f) << attack;
+    }
+}
+
 TEST (SongGrid, ANotesFirstStepIsAsLongAsTheOthersWhereverInTheSongItBegins)
 {
     for (bool const playing : { false, true })

@@ -226,46 +226,52 @@ public:
             envelope.trigger();
         }
 
-        // A loop in time with the song has whole ticks as well, so its longest stage makes up for what the others lack.
+        // A loop in time with the song has whole ticks as well.
         void fitLoop()
         {
             if (! loopsWithSong())
                 return;
 
-            int64_t missing = grid.nextStep (beatsOfLoop()), *longest = &envelope.length[DadsrEnvelope::attackStage];
+            updateLengths();
+            fitStages (DadsrEnvelope::delayStage, grid.nextStep (beatsOfLoop()),
+                       &envelope.length[DadsrEnvelope::attackStage]);
+        }
 
+        // The tempo has changed or the song has jumped: the running stage and those to come end elsewhere.
+        void refitLoop()
+        {
+            auto& rest = envelope.remaining;
+            int64_t const planned = rest, lengthBefore = envelope.length[envelope.stage];
+            updateLengths();
+            rest = rest * envelope.length[envelope.stage] / std::max<int64_t> (lengthBefore, 1);
+            fitStages (envelope.stage + 1, grid.restOfStep (beatsOfLoop()) - 1 - rest, &rest);
+            envelope.step *= (float) planned / (float) std::max<int64_t> (rest, 1);
+        }
+
+        // From the first of these stages on there are so many ticks. What the lengths lack or have too much goes to the
+        // longest, which may be one that has begun: a short one would be gone.
+        void fitStages (int first, int64_t ticks, int64_t* longest)
+        {
             for (auto const& stage : stages)
             {
-                updateLength (stage);
                 auto& length = envelope.length[stage.place];
 
-                if (stage.time != delay || length > 0) // without a length, only the delay is left out
-                    missing -= length + 1;
+                if (stage.place < first || (stage.time == delay && length == 0)) // which alone can be left out
+                    continue;
+
+                ticks -= length + 1;
 
                 if (length > *longest)
                     longest = &length;
             }
 
-            *longest = std::max<int64_t> (*longest + missing, 0);
+            *longest = std::max<int64_t> (*longest + ticks, 0);
         }
 
-        // The tempo has changed or the song has jumped: the stages to come have their new lengths, and the running one
-        // the rest.
-        void refitLoop()
+        void updateLengths()
         {
-            int64_t rest = grid.restOfStep (beatsOfLoop()) - 1;
-
             for (auto const& stage : stages)
-            {
                 updateLength (stage);
-
-                if (stage.place > envelope.stage)
-                    rest -= envelope.length[stage.place] + 1;
-            }
-
-            rest = std::max<int64_t> (rest, 0);
-            envelope.step *= (float) envelope.remaining / (float) std::max<int64_t> (rest, 1);
-            envelope.remaining = rest;
         }
 
         float beatsOfLoop() const { return loopBeats * timeScaleAt (paramValue (timeScale)); }
@@ -274,17 +280,23 @@ public:
         // A stage of L long ticks takes L + 1: the first gives the value it started from.
         void updateModulation() override
         {
-            bool const hasMoved = loopBeats > 0 && grid.tick (modulator);
+            bool hasMoved = loopBeats > 0 && grid.tick (modulator) && loopsWithSong();
+
+            if (hasMoved) // and a loop keeps to the song whether or not "Tempo sync" is on
+                followTempo();
 
             if (envelope.remaining < 0)
             {
                 if (envelope.stage == DadsrEnvelope::releaseStage && envelope.gate)
+                {
                     fitLoop();
+                    hasMoved = false;
+                }
 
                 envelope.nextStage();
             }
 
-            if (hasMoved && envelope.gate && loopsWithSong())
+            if (hasMoved && envelope.gate)
                 refitLoop();
 
             if (envelope.stage == DadsrEnvelope::sustainStage)
