@@ -57,7 +57,25 @@ Layer* MacroVoice::getLayer() { return dynamic_cast<Layer*> (getPlugin()->layer)
 void MacroVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
 {
     VtoVoice::noteOn (channel, key, velocity);
+    startChildren();
+    connectModulators();
+}
 
+void MacroVoice::restartChildren()
+{
+    releaseChildren();
+    startChildren();
+
+    // The new ones may be moved from anywhere in the note.
+    for (Ostrak::IVoice* voice = this; voice != nullptr; voice = voice->parent)
+        if (auto* macroVoice = dynamic_cast<MacroVoice*> (voice))
+            macroVoice->connectModulators();
+
+    finishStart();
+}
+
+void MacroVoice::startChildren()
+{
     modulatorVoices.clear();
     oscillatorVoices.clear();
     effectVoices.clear();
@@ -68,7 +86,10 @@ void MacroVoice::noteOn (uint8_t channel, uint8_t key, uint8_t velocity)
     startChildren (modulators, modulatorVoices);
     startChildren (oscillators, oscillatorVoices);
     startChildren (effects, effectVoices);
+}
 
+void MacroVoice::connectModulators()
+{
     for (auto* source : modulatorVoices)
         connectLinks (*source);
 
@@ -203,7 +224,11 @@ void MacroVoice::pitchBendChanged (float semitones)
 void MacroVoice::detachFromParent()
 {
     VtoVoice::detachFromParent();
+    releaseChildren();
+}
 
+void MacroVoice::releaseChildren()
+{
     forEachChild (
         [] (VtoVoice& child)
         {

@@ -51,6 +51,9 @@ public:
     void renderBypassed (float** in, int offset, int frames) override;
     VtoVoice* findVoiceOfPlugin (uint64_t serial) override;
 
+    /** After an edit of its owner's racks while it plays: begins anew with a voice of every member. Under a hold. */
+    void restartChildren();
+
     /** Ends the starts of modulators: each after those that move it, wherever they stand. Empties the list. */
     static void finishStarts (std::vector<VtoModulator::ModulatorVoice*>& starting);
 
@@ -78,8 +81,11 @@ protected:
     bool linksToOwner = false;      // links may end at this voice itself
 
 private:
+    void startChildren();
     template <class Kind, class Voice>
     void startChildren (Rack<Kind>* rack, std::vector<Voice*>& children);
+    void releaseChildren();
+    void connectModulators();
     void connectGlobalModulators (Rack<VtoModulator>* rack);
     bool isOfSameNote (Ostrak::IVoice const& voice) const;
     void connectLinks (VtoModulator::ModulatorVoice& source);

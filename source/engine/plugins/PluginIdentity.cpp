@@ -113,8 +113,13 @@ void VtoPlugin::restartFeedbackVoices()
     forEachActiveVoice (
         [] (VtoVoice& voice)
         {
-            if (! voice.isFadingOut())
-                voice.startFeedbackVoice();
+            if (voice.isFadingOut())
+                return;
+
+            voice.startFeedbackVoice();
+
+            if (voice.feedbackVoice != nullptr) // whose note has finished its start long ago
+                voice.feedbackVoice->finishStart();
         });
 }
 

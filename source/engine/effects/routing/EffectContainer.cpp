@@ -32,13 +32,33 @@ void EffectContainer::memberAdded (VtoPlugin& member)
 {
     member.setProcessingLevel (processingLevel);
     adopt (member);
-    topmost().rebuildVoices (true, true);
+
+    if (runsPerVoice (*this))
+        rebuildMembers();
+    else
+        topmost().rebuildVoices (true, true);
 }
 
 void EffectContainer::finishNewMembers()
 {
     setProcessingLevel (processingLevel); // they may come from a container that ran at another level
-    finishEdit (topmost());
+
+    if (runsPerVoice (*this))
+        rebuildMembers();
+    else
+        finishEdit (topmost());
+}
+
+// The container's own voices stay, since each belongs to a note that may be sounding.
+void EffectContainer::rebuildMembers()
+{
+    RenderHold const hold (instrument);
+    forEachPlugin ([] (VtoPlugin& member) { member.finishLoading (0); });
+    startGlobalMembers();
+    forEachPlugin ([] (VtoPlugin& member) { member.finishLoading (1); });
+    voicesRebuilt();
+    forEachVoice ([] (VtoVoice& voice) { voice.prepare(); });
+    forEachActiveVoice ([] (VtoVoice& voice) { static_cast<MacroVoice&> (voice).restartChildren(); });
 }
 
 void EffectContainer::removeEffect (VtoPlugin* member)
@@ -49,7 +69,9 @@ void EffectContainer::removeEffect (VtoPlugin* member)
         return VtoEffect::removeEffect (member);
 
     member->killAllVoices (false);
-    topmost().rebuildVoices (true, true);
+
+    if (runsOnce (*this)) // notes simply go on without it
+        topmost().rebuildVoices (true, true);
 }
 
 void EffectContainer::destroyMembers()

@@ -49,6 +49,7 @@ protected:
 
 private:
     VtoPlugin& topmost();
+    void rebuildMembers();
     void startGlobalMembers();
 };
 } // namespace Vto

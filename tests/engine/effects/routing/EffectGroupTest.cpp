@@ -188,6 +188,67 @@ TEST (EffectGroup, PlaysInsideAnOscillatorWhoseProgramIsLoaded)
     EXPECT_NEAR (levelOfNote(), level, 1e-4) << "new";
 }
 
+TEST (EffectGroup, SoundsInAHeldNoteAsInTheNextOneAfterEachEdit)
+{
+    std::string const once = R"(,"processingLevel":1)", link = linkTo ("G", gainParameter),
+                      sustaining = R"(,"parameters":[1,0,0,1,0,0,0,0,0,0,0],"links":[)" + link + "]" + perVoice;
+    auto const edited =
+        group ("Group", gain ("G", 1),
+               stateOf ("@ADSRxt", "Envelope", sustaining) + "," + constant ("Inside", 0.9f, link, once), perVoice);
+    auto const inAnother = group ("Outer", edited, constant ("Around", 0.8f, link, once), perVoice);
+    auto const inTheLayer = constant ("Note", 0.7f, link, perVoice) + "," + constant ("Layer", 0.6f, link, once);
+
+    std::string const places[] {
+        R"("oscs":[)" + stateOf ("@4SINE", "Osc") + R"(],"fxs":[)" + edited + "]",
+        R"("oscs":[)" + stateOf ("@4SINE", "Osc") + R"(],"fxs":[)" + inAnother + "]",
+        R"("oscs":[)" + stateOf ("@4SINE", "Osc", R"(,"customFeedbackPlugin":)" + edited) + "]",
+    };
+
+    auto const loadOwnProgram = [] (VtoPlugin& plugin)
+    {
+        picojson::value program { picojson::object() };
+        plugin.getProgramState (program, false);
+        plugin.setProgramState (program, false);
+    };
+
+    std::function<void (InstrumentRig&)> const edits[] {
+        [] (InstrumentRig& rig) { rig.find ("Group")->addEffect ("@Gain", ""); },
+        [] (InstrumentRig& rig) { rig.find ("G")->clone(); },
+        [] (InstrumentRig& rig) { rig.instrument.deletePlugin ("G"); },
+        [&] (InstrumentRig& rig) { loadOwnProgram (*rig.find ("Group")); },
+        [&] (InstrumentRig& rig) { loadOwnProgram (*rig.find ("Osc")); },
+    };
+
+    for (auto const& place : places)
+    {
+        for (auto const& edit : edits)
+        {
+            SCOPED_TRACE (fmt::format ("edit {} of {}", &edit - edits, place));
+            InstrumentRig rig;
+            rig.load (R"("layers":[)" + stateOf ("@VtoLayer", "L", "," + place + R"(,"mods":[)" + inTheLayer + "]")
+                      + "]");
+
+            auto const level = [&rig]
+            {
+                rig.settled (0); // after the fades
+                rig.settled (0);
+                return rig.amplitudeAt (440);
+            };
+
+            rig.press (69);
+            level();
+            edit (rig);
+            double const held = level();
+            EXPECT_GT (held, 0.01);
+
+            rig.release (69);
+            EXPECT_LT (level(), 1e-5);
+            rig.press (69);
+            EXPECT_NEAR (level(), held, 1e-4);
+        }
+    }
+}
+
 TEST (EffectGroup, PassesTheHostsStartToAnEffectThatClearsOnIt)
 {
     constexpr int active = 5, stopTime = 6;
