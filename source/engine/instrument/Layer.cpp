@@ -175,6 +175,7 @@ void Layer::stop()
 
 void Layer::suspend()
 {
+    declick = {}; // what comes next does not go on from the last sample
     VtoLayer::suspend();
     forEachPlugin ([] (VtoPlugin& member) { member.suspend(); });
 }

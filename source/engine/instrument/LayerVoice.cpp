@@ -28,6 +28,7 @@ void LayerVoice::start()
     hasRunOut = false;
     lastLeft = lastRight = 0;
     isTapped = false;
+    isNew = true;
     setPitchOffsets ({});
 }
 
@@ -99,10 +100,11 @@ void LayerVoice::childDetached (Ostrak::IVoice* child)
     MacroVoice::childDetached (child);
 }
 
+// A chord may bring a monophonic line many notes at once: if each sounded on its way out, they would add up to a thump.
 void LayerVoice::steal()
 {
     if (! isFadingOut())
-        startFadeOut (defaultFadeStep);
+        startFadeOut (isNew ? 0 : defaultFadeStep);
 }
 
 void LayerVoice::startFadeOut (float step)

@@ -31,7 +31,7 @@ public:
     /** It ended while it was rendered. */
     bool hasRunOut = false;
 
-    /** Fades out in the layer's stealing time, unless the voice is on its way out already. */
+    /** Fades out in the layer's stealing time, unless the voice is on its way out already or has yet to be heard. */
     void steal();
 
 protected:
@@ -60,6 +60,7 @@ private:
     LinearRamp fadeIn, envelopeGain;
     int pieceStart = 0, pieceLength = 0; // the gains lie where the piece does within the instrument's
     bool isTapped = false;               // by one of its effects, in the present piece or in the last one
+    bool isNew = true;                   // nothing of it has been heard
     float lastLeft = 0, lastRight = 0;
 };
 
@@ -67,6 +68,8 @@ private:
 
 inline void LayerVoice::addTo (float** out, int frames)
 {
+    isNew = false;
+
     if (needsOwnMix())
         addShaped (out, frames);
     else

@@ -162,6 +162,22 @@ TEST (Layer, ANoteCutWhileAnotherDecaysDoesNotRaiseIt)
     EXPECT_NEAR (rig.render (1)[0], decayed, std::abs (decayed) / 20);
 }
 
+TEST (Layer, ALineIsAsLoudAsItsLastNoteWhenSeveralBeginAtOnce)
+{
+    for (std::string const settings : { R"("polyphony":1)", R"("polyphony":1,"fastVoiceStealing":true)" })
+    {
+        OneLayer single (settings), chord (settings);
+        single.press (e);
+
+        for (int const key : { c, d, e, e, e })
+            chord.press (key);
+
+        EXPECT_EQ (chord.render (4 * tick), single.render (4 * tick)) << settings;
+        chord.release (e);
+        EXPECT_THAT (chord.heardKeys(), ElementsAre (d)) << settings;
+    }
+}
+
 TEST (Layer, PansWhileItsNoteSounds)
 {
     for (bool const ofTheLayer : { true, false })

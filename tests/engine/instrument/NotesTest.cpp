@@ -146,7 +146,10 @@ TEST (Notes, NoneOutlastsADeactivation)
         ASSERT_GT (signals::peakOf (rig.render (rig.rate)), 0.1f);
 
         rig.instrument.suspend(); // key and pedal go up meanwhile
+        rig.find ("L")->setParameter (VtoPlugin::bypass, 0);
         rig.instrument.resume();
+        EXPECT_EQ (signals::peakOf (rig.render (rig.rate)), 0);
+        rig.find ("L")->setParameter (VtoPlugin::bypass, 1);
         EXPECT_EQ (signals::peakOf (rig.render (rig.rate)), 0);
 
         rig.press (e, 2);
