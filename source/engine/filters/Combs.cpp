@@ -95,6 +95,7 @@ public:
             left.clear();
             right.clear();
             lastReturned = 0;
+            hosts = feedbackVoice != nullptr;
             gainGlide.settle();
             period.setTime (filter.settings.delayTimeDezipper, filter.getSampleRate(), 3);
             period.snap();
@@ -102,6 +103,10 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
+            // The allpass's lines hold another level of sound then.
+            if (loop == Loop::allpass && hosts != (feedbackVoice != nullptr))
+                clearState();
+
             int position = 0; // of the hosted effect in the piece
             gainGlide.duringPiece (offset, frames,
                                    [&] (float gain, int from, int count)
@@ -111,7 +116,8 @@ public:
 
         // What is fed back is of the frame before. In the comb it is the echo; its lines are read one sample sooner, so
         // that it sounds at its pitch. The allpass has no pitch, and feeds back all that it puts out: so its lines hold
-        // no resonance that is not heard, and nothing bursts out once it feeds back less.
+        // no resonance that is not heard, and nothing bursts out once it feeds back less. Only around a hosted effect it
+        // feeds back the echo, too: one that distorts or moves answers to what it gets.
         void render (float** in, float** out, int offset, int frames, float gain, int& position)
         {
             float const rightExtra = filter.spreadAt (paramValue (spread));
@@ -128,10 +134,13 @@ public:
                            right.write (fed[1]);
 
                            float const now = delay.next() - (loop == Loop::comb ? 1 : 0);
-                           Stereo echo { left.read (now), right.read (now + rightExtra) };
+                           Stereo const echo { left.read (now), right.read (now + rightExtra) };
 
                            if (feedbackVoice != nullptr)
-                               echo = hosted (echo, position++);
+                           {
+                               returned = hosted (echo, position++);
+                               return loop == Loop::comb ? fed : fed * gain + returned;
+                           }
 
                            returned = loop == Loop::comb ? echo : passed + echo;
                            return loop == Loop::comb ? fed : returned;
@@ -154,6 +163,7 @@ public:
         Smoother period;
         Gliding<float> gainGlide;
         Stereo lastReturned;
+        bool hosts = false;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

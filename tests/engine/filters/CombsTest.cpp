@@ -111,4 +111,21 @@ TEST (Combs, HostAnEffectInTheirLoop)
         EXPECT_NEAR (response[(size_t) at], echo, 1e-4) << id;
     }
 }
+
+TEST (Combs, TheAllpassFeedsAHostedEffectOnlyTheEcho)
+{
+    FilterBench bench ("@Allpass", { { "Feedback", 0.75f } });
+    bench.filter.addEffect ("@Rectifier", {}); // would take away what is fed back inverted
+    EXPECT_NEAR (bench.render (impulse (200))[139], -0.16255f, 1e-4);
+}
+
+TEST (Combs, TheAllpassForgetsWhatItHidWithAHostedEffectWhenThatGoes)
+{
+    FilterBench bench ("@Allpass", { { "Feedback", 0.99f } });
+    bench.filter.addEffect ("@Gain", {});
+    auto const tone = sine (0.5 / 138.65, 88200, 0.5f);
+    bench.render (slice (tone, 0, 44100));
+    bench.filter.setFeedbackPlugin (nullptr);
+    EXPECT_LT (peakOf (bench.render (slice (tone, 44100))), 1.5f);
+}
 } // namespace
