@@ -293,8 +293,6 @@ public:
 
     std::array<InputLine, 2> inputs;
     std::array<TappedDelayLine, numLines> lines;
-
-private:
     std::array<float, numLines> feedback {};
 };
 
@@ -381,29 +379,51 @@ private:
         roomGeneration = effect.room.generation();
         room = *effect.room.read();
         placeTaps();
-        setLoop();
+        setDamping();
         setInputsAndShelves();
         strides.start();
     }
 
     void glide (float share)
     {
+        double const balanceBefore = balance;
+        float const loopGain = glideLoop (share);
+        auto const louder = (float) (balanceBefore / balance); // what the matrix gave before this is to stay as loud
+
         for (auto& network : networks)
         {
+            for (auto& sample : network.feedback)
+                sample *= louder;
+
             for (auto& input : network.inputs)
                 approach (input.damping, inputDampingTarget, share);
 
             for (size_t n = 0; n < numLines; ++n)
             {
                 auto& line = network.lines[n];
+                line.inputGain = loopGain;
+                line.followInput (louder);
+                line.approachDamping (targets[n].damping, share);
                 approach (line.tapGains, targets[n].taps, share);
-                approach (line.inputGain, targets[n].gain, share);
-                approach (line.inputDamping, targets[n].damping, share);
             }
         }
 
         approach (bassShelf.c, bassTarget, share);
         approach (trebleShelf.c, trebleTarget, share);
+    }
+
+    /** Answers the gain for what the matrix gives. The two move as one: with either ahead, the loop would gain a little
+        by every turn of a knob, and run away under an LFO. */
+    float glideLoop (float share)
+    {
+        approach (kept, std::pow ((double) paramValue (decayTime), 0.25), share);
+        approach (diffused, paramValue (diffusion), share);
+        approach (coloured, paramValue (color), share);
+
+        double const angle = diffused * piAs<double> / 4;
+        matrix = { (float) std::tan (angle), 1 - coloured > 0.98f ? 1 : 1 - coloured };
+        balance = std::pow (std::cos (angle), 4);
+        return (float) (std::min (kept, 1.0 / matrix.getExcessGain()) * balance);
     }
 
     void placeTaps()
@@ -433,15 +453,9 @@ private:
         }
     }
 
-    void setLoop()
+    void setDamping()
     {
-        double const angle = paramValue (diffusion) * piAs<double> / 4;
         float const colour = paramValue (color), damping = paramValue (hfDamping);
-        matrix = { (float) std::tan (angle), 1 - colour > 0.98f ? 1 : 1 - colour };
-
-        double const kept = std::min (std::pow (paramValue (decayTime), 0.25), 1.0 / matrix.getExcessGain());
-        auto const loopGain = (float) (kept * std::pow (std::cos (angle), 4));
-
         auto const& lines = networks[0].lines;
         uint32_t shortest = lines[0].getLength();
 
@@ -456,7 +470,6 @@ private:
             float const byLength = 1 - mix (passed, passed * (1 - damping), ratio - whole);
 
             targets[n].damping = belowOne (mix (byLength, damping, colour));
-            targets[n].gain = loopGain;
         }
     }
 
@@ -499,13 +512,16 @@ private:
     std::vector<Network> networks;
     size_t turn = 0;
     FeedbackMatrix matrix;
+    double balance = 1;               // the gain that makes the matrix a rotation
+    double kept = 0;                  // of the sound, by each turn through the lines
+    float diffused = 0, coloured = 0; // "Diffusion" and "Color" on their way
     Biquad<double, VSimd<double, 2>> bassShelf, trebleShelf;
 
     // Towards which lines and shelves are on their way.
     struct LineTargets
     {
         Quad taps {};
-        float gain = 0, damping = 0;
+        float damping = 0;
     };
 
     std::array<LineTargets, numLines> targets;

@@ -2,9 +2,11 @@
 #pragma once
 
 #include "engine/dsp/Quad.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/ZeroedArray.h"
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 
 namespace Vto
@@ -83,8 +85,33 @@ public:
 
     uint32_t getLength() const { return length; }
 
+    /** Brings the damping of the input on by a share of its way. */
+    void approachDamping (float target, float share)
+    {
+        constexpr float brief = 0.35f; // of a low-pass that holds a sound for 8 samples
+
+        // A low-pass gives back the more energy the longer it holds a sound. So that sound fades while it closes, or an
+        // LFO on the damping would add to the loop each time.
+        float const before = std::min (std::sqrt (1 - inputDamping), brief);
+        float now = before;
+        approach (now, std::sqrt (1 - target), share);
+
+        if (now < before)
+        {
+            inputState *= now / before;
+            inputDamping = share < 1 ? 1 - now * now : target;
+        }
+        else
+        {
+            approach (inputDamping, target, share);
+        }
+    }
+
+    /** From now on the input is as many times louder as it was before. */
+    void followInput (float louder) { inputState *= louder; }
+
     Quad tapGains {}, tapDamping {};
-    float inputGain = 0, inputDamping = 0;
+    float inputGain = 0;
 
 private:
     static constexpr uint32_t capacity = 1 << 17; // twice the way from the farthest image in the largest room
@@ -93,7 +120,7 @@ private:
     float& at (uint32_t distance) { return ring[(position - distance) & mask]; }
 
     Quad tapStates {};
-    float inputState = 0;
+    float inputState = 0, inputDamping = 0;
     ZeroedArray<float> ring;
     std::array<uint32_t, 4> distances {};
     uint32_t position = 0, mask = 0, length = 0, muteCount = 0;

@@ -190,6 +190,25 @@ TEST (MatrixReverb, DecaysAsItsKnobsSayAndNeverGrows)
     EXPECT_GT (decibelsLostInHalfASecond (responseOf (bench, 2 * rate)[0]), 0);
 }
 
+TEST (MatrixReverb, NeverGrowsUnderAnLfo)
+{
+    for (auto const& [knob, ticks] : { std::pair { "Diffusion", 3 }, { "HF Damping", 21 } })
+    {
+        TypeBench bench (rate);
+        auto& reverb =
+            EffectSetup { "@MVERB", {}, { { "Dry/Wet", 1 }, { "Decay Time", 1 }, { "HF Damping", 0 } } }.addTo (bench);
+        bench.render (noise (rate, 0.3f));
+        Signal tail;
+
+        for (int cycle = 0; cycle < 7500 / ticks; ++cycle)
+        {
+            bench.set (reverb, knob, (float) (cycle % 2));
+            tail = bench.render (silence (128 * ticks));
+        }
+        EXPECT_LT (peakOf (tail), 2) << knob;
+    }
+}
+
 TEST (MatrixReverb, ShelvesReachHalfTheirGainAtTheirFrequencies)
 {
     auto const flat = responseOf ({ "@MVERB", {}, { { "Dry/Wet", 1 }, { "Decay Time", 0.01f } } }, 2 * rate);
