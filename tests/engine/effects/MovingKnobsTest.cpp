@@ -83,11 +83,46 @@ TEST (MovingKnobs, DoNotClick)
     }
 }
 
+TEST (MovingKnobs, DoNotClickWhenTheyJump)
+{
+    std::pair<EffectSetup, std::vector<char const*>> const cases[] {
+        { { "@Delay", R"({"hasFilter":false,"maxDelayTime":2000})" },
+          { "Process Mode", "Left Enabled", "Tempo sync" } },
+        { { "@Delay" }, { "Post-Fb filter" } },
+        { { "@Waveguide" }, { "Scaling" } },
+        { { "@GranularShifter" }, { "4 Taps" } },
+        { { "@MVERB", "", { { "Dry/Wet", 1 } } }, { "Diffusion" } },
+    };
+
+    auto const tone = sine (110.3 / rate, 8 * rate, 0.5f);
+
+    for (auto const& [setup, knobs] : cases)
+    {
+        for (auto const* knob : knobs)
+        {
+            TypeBench bench (rate);
+            auto& effect = setup.addTo (bench);
+            Signal output;
+
+            for (int at = 0; at < 8 * rate; at += 2 * rate)
+            {
+                bench.set (effect, knob, std::array { 0.0f, 1.0f, 0.5f, 0.0f }[(size_t) (at / rate / 2)]);
+                auto const moved = bench.render (slice (tone, at, at + 2 * rate));
+                output.insert (output.end(), moved.begin(), moved.end());
+            }
+
+            EXPECT_LT (clickIn (slice (output, rate)), 0.03) << setup.type << " " << knob;
+        }
+    }
+}
+
 TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
 {
     std::pair<char const*, char const*> const cases[] {
         { "@DriveShaper", "Drive" },          { "@PeakLimiter", "Attack" }, { "@Delay", "Filter Type" },
-        { "@GranularShifter", "Delay Size" }, { "@MVERB", "Pre-Delay" },    { "@WDLVB", "Size" }
+        { "@GranularShifter", "Delay Size" }, { "@MVERB", "Pre-Delay" },    { "@WDLVB", "Size" },
+        { "@GranularShifter", "4 Taps" },     { "@MVERB", "Diffusion" },    { "@Delay", "Process Mode" },
+        { "@Delay", "Left Enabled" },         { "@Waveguide", "Scaling" }
     };
 
     for (auto const& [type, knob] : cases)

@@ -1,6 +1,7 @@
 // Delay lines side by side, one in each lane of a vector, and the times at which they are read.
 #pragma once
 
+#include "engine/dsp/Smoother.h"
 #include "engine/dsp/ZeroedArray.h"
 #include "engine/effects/delay/FeedbackLoop.h"
 #include "engine/plugins/Tempo.h"
@@ -248,7 +249,25 @@ public:
         coefficient = std::exp (-2 * pi / frames);
         glideFrames = (int) std::clamp (3 * frames, 0.0f, longest); // by then no leap is left, however long the way
         isNew = true;
+        fade = {};
     }
+
+    /** The next times hold at once, and the echoes at the present ones fade out. For switches, which have no way
+       between their times. */
+    void crossfade()
+    {
+        constexpr int frames = 4 * 128; // whole control ticks, however the blocks are cut
+
+        if (isNew)
+            return;
+
+        left = targets + rest;
+        fade.value = 1;
+        fade.start (0, frames);
+        isNew = true;
+    }
+
+    bool isCrossfading() const { return fade.remaining > 0; }
 
     void aimAt (Quad newTargets)
     {
@@ -263,7 +282,7 @@ public:
         if (std::exchange (isNew, false))
             arrive();
         else if (moves)
-            remaining = glideFrames;
+            remaining = std::max (glideFrames, fade.remaining);
     }
 
     /** Calls run (moving, offset, frames) for each part of a piece. There, every frame takes one moving.write (x) and
@@ -273,9 +292,10 @@ public:
     {
         if (int const gliding = std::min (frames, remaining); gliding > 0)
         {
-            GlidingRead moving { lines, targets, rest, coefficient };
+            GlidingRead moving { lines, targets, rest, coefficient, left, fade };
             run (moving, offset, gliding);
             rest = moving.rest;
+            fade = moving.fade;
             remaining -= gliding;
             offset += gliding;
             frames -= gliding;
@@ -291,23 +311,32 @@ private:
     struct GlidingRead
     {
         void write (Quad x) { lines.write (x); }
-        Quad read() { return lines.read (targets + (rest *= coefficient)); }
+
+        Quad read()
+        {
+            Quad const echo = lines.read (targets + (rest *= coefficient));
+            return fade.remaining > 0 ? echo + (lines.read (left) - echo) * fade.next() : echo;
+        }
 
         DelayLines<numLanes>& lines;
         Quad targets, rest;
         float coefficient;
+        Quad left;
+        LinearRamp fade;
     };
 
     void arrive()
     {
         rest = Quad {};
-        remaining = 0;
+        remaining = fade.remaining;
     }
 
     Quad targets {}, rest {}; // the way to go is kept by itself: next to a long time, its end would be rounded away
     float coefficient = 0;
     int glideFrames = 0, remaining = 0;
     bool isNew = true;
+    Quad left {}; // the times that fade out
+    LinearRamp fade;
 };
 
 } // namespace Vto

@@ -37,8 +37,8 @@ public:
 
         void handleParameterChange (int index, float value) override
         {
-            if (index == delaySize)
-                loop.set (loopAt (value));
+            if (index == delaySize || (index == fourTaps && tapsAt (value) != numTaps))
+                loop.set (wantedLoop());
             else if (index == fadeRange)
                 fade.set (0.499f * value + 0.01f);
         }
@@ -46,7 +46,7 @@ public:
         void clearState() override
         {
             line.clear();
-            loop.set (loopAt (paramValue (delaySize)));
+            loop.set (wantedLoop());
             loop.settle (plugin->getSampleRate());
             fade.settle();
         }
@@ -56,18 +56,21 @@ public:
             fade.duringPiece (offset, frames,
                               [&] (float share, int from, int count)
                               {
+                                  bool const isSettled = loop.isSettled();
                                   loop.duringPiece (
                                       [&] (auto& looped)
                                       {
                                           looped ([=] (Loop& l) { return l.setFades (share); });
-                                          paramValue (fourTaps) > 0.5f ? render<4> (in, out, from, count, looped)
-                                                                       : render<2> (in, out, from, count, looped);
+                                          ! isSettled    ? render<0> (in, out, from, count, looped)
+                                          : numTaps == 4 ? render<4> (in, out, from, count, looped)
+                                                         : render<2> (in, out, from, count, looped);
                                       });
                               });
             return true;
         }
 
-        template <int numTaps, class Looped>
+        /** With as many taps in each loop, or with 0 as each of them has. */
+        template <int taps, class Looped>
         void render (float** in, float** out, int offset, int frames, Looped& looped)
         {
             mixFrames (in, out, offset, frames, wet(),
@@ -75,13 +78,16 @@ public:
                        {
                            line.write (x);
                            looped.nextFrame();
-                           return looped ([this] (Loop& l) { return sumOfTaps<numTaps> (l); });
+                           return looped (
+                               [this] (Loop& l)
+                               { return (taps > 0 ? taps : l.numTaps) == 4 ? sumOfTaps<4> (l) : sumOfTaps<2> (l); });
                        });
         }
 
         /** Each tap nears the newest frame by one a frame, and starts again at the oldest. */
         struct Loop
         {
+            int numTaps = 4;
             int size = 1, age = 0; // in frames; the age is the first tap's
             int fadeLength = 0;
             float fadeSlope = 1;
@@ -93,10 +99,14 @@ public:
             }
         };
 
-        Loop loopAt (float v) const
+        static int tapsAt (float v) { return v > 0.5f ? 4 : 2; }
+
+        Loop wantedLoop()
         {
-            int const size = std::clamp ((int) (secondsAt (v) * plugin->getSampleRate()), 1, line.size() - 1);
-            return { size, size - 1 };
+            numTaps = tapsAt (paramValue (fourTaps));
+            float const seconds = secondsAt (paramValue (delaySize));
+            int const size = std::clamp ((int) (seconds * plugin->getSampleRate()), 1, line.size() - 1);
+            return { numTaps, size, size - 1 };
         }
 
         template <int numTaps>
@@ -120,6 +130,7 @@ public:
 
         DelayLineOf<Stereo> line;
         Crossfade<Loop> loop;
+        int numTaps = 4;     // of the loop that was set last
         Gliding<float> fade; // the share of the loop that each of a tap's fades takes
     };
 

@@ -66,6 +66,24 @@ public:
             source.settle (effect.getSampleRate());
         }
 
+        void controlTick() override
+        {
+            DryWetRampVoice::controlTick();
+
+            if (! source.present().isLive && isAboutToBeOverwritten (source.present().place))
+                source.set ({ false, (double) ring.writePosition() });
+        }
+
+        /** In time for a fade. A short ring has no room for one. */
+        bool isAboutToBeOverwritten (double place)
+        {
+            constexpr float seconds = 0.03f;
+
+            int const room = (int) (effect.getSampleRate() * seconds);
+            double const age = ring.wrap (ring.writePosition() - place);
+            return step() < 1 && ring.size() > 2 * room && age > ring.size() - room;
+        }
+
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             if (isLive() != source.present().isLive)
@@ -87,10 +105,8 @@ public:
                 return true;
             }
 
-            double const step = effect.speedAt (paramValue (speed));
-
             source.duringPiece (
-                [&] (auto& playing)
+                [&, step = step()] (auto& playing)
                 {
                     mixFrames (in, out, offset, frames, wet(),
                                [&] (Stereo x)
@@ -110,6 +126,7 @@ public:
         };
 
         bool isLive() { return paramValue (engaged) <= 0.5f; }
+        double step() { return effect.speedAt (paramValue (speed)); }
 
         Stereo play (Source& recorded, double step) const
         {

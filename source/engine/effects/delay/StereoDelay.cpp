@@ -159,6 +159,8 @@ public:
             strides.start();
         else if (index == damping || index == filterType)
             filter.set (tuned (filter.present()));
+        else if ((index == processMode || index == postFeedbackFilter) && wantedRouting() != nextRouting)
+            routing.set (nextRouting = wantedRouting());
     }
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -171,15 +173,16 @@ public:
         filter.settle (plugin->getSampleRate());
         clipGain = decibelsToRatio (settings.clippingValueDB);
         times.settle (static_cast<VtoDelay*> (plugin)->glideMs (settings.delayDezipperTime), plugin->getSampleRate());
+        timing = wantedTiming();
+        routing.set (nextRouting = wantedRouting());
+        routing.settle (plugin->getSampleRate());
         followKnobs (1);
         strides.end();
     }
 
     [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {
-        auto const mode = (Mode) choose (paramValue (processMode), 3);
-
-        if (mode == Mode::captureOnly)
+        if (routing.isSettled() && routing.present().mode == Mode::captureOnly)
         {
             forEachFrame (in, out, offset, frames,
                           [&] (Stereo x)
@@ -190,20 +193,23 @@ public:
             return true;
         }
 
-        HostedEffect hosted (*this);
+        followSwitches();
         times.aimAt (wantedTimes());
+        HostedEffect hosted (*this);
         strides.duringPiece (
             offset, frames, [this] (float share) { followKnobs (share); },
             [&] (int from, int n)
             {
-                times.duringPiece (
-                    lines, LoopOrder::readThenWrite, from, n,
-                    [&] (auto& moving, int at, int count)
-                    {
-                        filter.duringPiece (
-                            [&] (auto& damper)
-                            { render (in, out, at, count, mode == Mode::frozen, moving, hosted, damper); });
-                    });
+                times.duringPiece (lines, LoopOrder::readThenWrite, from, n,
+                                   [&] (auto& moving, int at, int count)
+                                   {
+                                       filter.duringPiece (
+                                           [&] (auto& damper) {
+                                               routing.duringPiece (
+                                                   [&] (auto& routed)
+                                                   { render (in, out, at, count, moving, hosted, damper, routed); });
+                                           });
+                                   });
             });
         return true;
     }
@@ -216,6 +222,23 @@ private:
         frozen
     };
 
+    struct Routing
+    {
+        Mode mode = Mode::normal;
+        bool sparesFirstEcho = false;
+
+        bool operator!= (Routing const& other) const
+        {
+            return mode != other.mode || sparesFirstEcho != other.sparesFirstEcho;
+        }
+    };
+
+    Routing wantedRouting()
+    {
+        // "Post-Fb filter" acts also where its text still reads "OFF".
+        return { (Mode) choose (paramValue (processMode), 3), paramValue (postFeedbackFilter) != 0 };
+    }
+
     DampingFilter tuned (DampingFilter damper)
     {
         bool const highPass = paramValue (filterType) > 0.5f;
@@ -224,16 +247,39 @@ private:
         return damper;
     }
 
+    /** What leaps from one time to another. */
+    struct Timing
+    {
+        bool left = true, right = true, synced = false;
+
+        bool operator!= (Timing const& other) const
+        {
+            return left != other.left || right != other.right || synced != other.synced;
+        }
+    };
+
+    Timing wantedTiming()
+    {
+        return { paramValue (leftEnabled) > 0.5f, paramValue (rightEnabled) > 0.5f, getPlugin()->tempoSyncOn };
+    }
+
+    void followSwitches()
+    {
+        if (times.isCrossfading() || ! (wantedTiming() != timing))
+            return;
+
+        timing = wantedTiming();
+
+        if (settings.delayDezipperTime <= 0)
+            times.crossfade();
+    }
+
     /** The lines are read before they are written, so an echo comes one frame later than this. */
     Quad wantedTimes()
     {
-        auto const framesOf = [this] (int time, int enabled)
-        {
-            return paramValue (enabled) > 0.5f
-                       ? framesAt (*getPlugin(), lines, paramValue (time), settings.milliseconds())
-                       : 0;
-        };
-        return Quad { framesOf (leftDelay, leftEnabled), framesOf (rightDelay, rightEnabled) };
+        auto const framesOf = [this] (int time, bool isEnabled)
+        { return isEnabled ? framesAt (*getPlugin(), lines, paramValue (time), settings.milliseconds()) : 0; };
+        return Quad { framesOf (leftDelay, timing.left), framesOf (rightDelay, timing.right) };
     }
 
     StereoMatrix feedbackMatrix()
@@ -255,14 +301,13 @@ private:
         feedback.follow (feedbackMatrix(), share);
     }
 
-    template <class Lines, class Damper>
-    void render (float** in, float** out, int offset, int frames, bool frozen, Lines& moving, HostedEffect& hosted,
-                 Damper& damper)
+    template <class Lines, class Damper, class Routed>
+    void render (float** in, float** out, int offset, int frames, Lines& moving, HostedEffect& hosted, Damper& damper,
+                 Routed& routed)
     {
         StereoMatrix const fromInput = balance, fromEcho = feedback;
         float const clip = clipGain;
-        bool const filters = settings.hasFilter;
-        bool const sparesFirstEcho = paramValue (postFeedbackFilter) != 0; // also where its text still reads "OFF"
+        bool const filters = settings.hasFilter, isFrozen = routing.present().mode == Mode::frozen;
         Smoother::Block amount (wet());
 
         forEachFrame (in, out, offset, frames,
@@ -277,15 +322,39 @@ private:
                               shaped = damper ([&] (DampingFilter& f) { return f.process (shaped); });
                           }
 
-                          moving.write (frozen ? echo : clamped (soundOrZero (x + fromEcho (shaped)), -clip, clip));
-                          return stereoOf (x + ((sparesFirstEcho ? echo : shaped) - x) * amount.next());
+                          float const share = amount.next();
+
+                          routed.nextFrame();
+                          moving.write (routed (
+                              [&] (Routing const& r)
+                              {
+                                  // What was captured to be frozen takes up nothing more.
+                                  if (r.mode == Mode::frozen || (r.mode == Mode::captureOnly && isFrozen))
+                                      return echo;
+
+                                  return r.mode == Mode::captureOnly
+                                             ? quadOf (input)
+                                             : clamped (soundOrZero (x + fromEcho (shaped)), -clip, clip);
+                              }));
+
+                          return stereoOf (routed (
+                              [&] (Routing const& r)
+                              {
+                                  if (r.mode == Mode::captureOnly)
+                                      return quadOf (input);
+
+                                  return x + ((r.sparesFirstEcho ? echo : shaped) - x) * share;
+                              }));
                       });
     }
 
     DelaySettings const& settings;
     DelayLines<2> lines;
     DelayTimes<2> times;
+    Timing timing;
     Crossfade<DampingFilter> filter;
+    Crossfade<Routing> routing;
+    Routing nextRouting;
     StereoMatrix balance {}, feedback {}; // on their way to what the knobs say
     Strides strides;
     float clipGain = 2;

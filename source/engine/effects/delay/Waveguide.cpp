@@ -2,6 +2,7 @@
 // another. Each is one period of "Pitch" long, so the loop sounds an octave below.
 #include "engine/dsp/NoteCutoff.h"
 #include "engine/dsp/OnePole.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/effects/delay/DelayLines.h"
 #include "engine/plugins/Effect.h"
 
@@ -86,6 +87,8 @@ public:
                 frequency.setTarget (NoteCutoff().at (value));
             else if (index == damping)
                 setDamping();
+            else if (index == coupling || index == feedback || index == scaling)
+                strides.start();
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -104,14 +107,30 @@ public:
             dcBlocker = {};
             dcBlocker.setCutoff (20, effect.getSampleRate());
             returned = Quad {};
+            followKnobs (1);
+            strides.end();
         }
 
-        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
+        void followKnobs (float share)
         {
             auto const& ranges = effect.settings;
-            float const outputGain = mix (ranges.minFeedback, ranges.maxFeedback, paramValue (feedback));
-            float const loopGain = mix (ranges.minCoupling, ranges.maxCoupling, paramValue (coupling));
-            float const inputGain = inputGainAt (paramValue (scaling)), rate = effect.getSampleRate();
+            approach (outputGain, mix (ranges.minFeedback, ranges.maxFeedback, paramValue (feedback)), share);
+            approach (loopGain, mix (ranges.minCoupling, ranges.maxCoupling, paramValue (coupling)), share);
+            approach (inputGain, inputGainAt (paramValue (scaling)), share);
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            strides.duringPiece (
+                offset, frames, [this] (float share) { followKnobs (share); },
+                [&] (int from, int count) { render (in, out, from, count); });
+            return true;
+        }
+
+        [[gnu::flatten]] void render (float** in, float** out, int offset, int frames)
+        {
+            float const fromOutput = outputGain, fromLoop = loopGain, fromInput = inputGain;
+            float const rate = effect.getSampleRate();
             Smoother::Block hz (frequency);
 
             // The wave is heard to return a frame late, which tunes the loop: beyond 48 kHz by as many as last as long.
@@ -121,19 +140,20 @@ public:
                        [&] (Stereo x)
                        {
                            Quad const delay = quadOf (rate / hz.next());
-                           Quad const excitation = softClip ((dcBlocker.lastOut * outputGain + quadOf (x)) * inputGain);
+                           Quad const excitation = softClip ((dcBlocker.lastOut * fromOutput + quadOf (x)) * fromInput);
                            outward.write (softClip (excitation + returned));
 
                            Quad const arrived = outward.read (delay);
-                           back.write (lowPass.lowPass (arrived * loopGain));
+                           back.write (lowPass.lowPass (arrived * fromLoop));
                            returned = back.read (delay + lateness);
                            return stereoOf (dcBlocker.process (arrived));
                        });
-            return true;
         }
 
         VtoWaveguide& effect;
         Smoother frequency; // Hz
+        Strides strides;
+        float outputGain = 0, loopGain = 0, inputGain = 0; // on their way to what the knobs say
         DelayLines<2> outward, back;
         OnePole<Quad> lowPass;
         DcBlocker<Quad> dcBlocker;

@@ -35,6 +35,12 @@ TEST (Slowdown, IsAtTheNewestSoundAgainAfterFallingAWholeRingBehind)
     EXPECT_EQ (output[900] * unit, 450.0f + 442);
 }
 
+TEST (Slowdown, ReturnsToTheNewestSoundWithoutAClick)
+{
+    EffectSetup const setup { "@Slowdown", R"({"maxLengthSeconds":0.5})", { { "Speed", 0 }, { "Engaged", 1 } } };
+    EXPECT_LT (clickIn (setup.render (sine (0.0026, 2 * 44100, 0.5f))), 0.005);
+}
+
 TEST (Waveguide, RingsAnOctaveBelowItsPitchAndTheLongerTheMoreItIsCoupled)
 {
     auto const tailAt = [] (float coupling)
