@@ -122,12 +122,20 @@ TEST (Project, AStoppedTapeStopsAgainAfterEveryReloadAndActivation)
     };
 
     Track track, reloaded;
+    for (auto* const each : { &track, &reloaded })
+    {
+        each->player.transport.playing = true;
+        each->Play (0.1);
+    }
+
     track.player["Active"].setValue (1);
     expectAStop (track, "at first");
 
     RestoreState (*reloaded.plugin, SaveState (*track.plugin));
     expectAStop (reloaded, "reloaded");
 
+    // A host that stands may do so at each of its stops: a brake would let the live sound through.
+    track.player.transport.playing = false;
     for (const auto rateInBetween : { Track::rate, 96000.0 })
     {
         for (const auto rate : { rateInBetween, Track::rate })
@@ -135,7 +143,7 @@ TEST (Project, AStoppedTapeStopsAgainAfterEveryReloadAndActivation)
             track.plugin->releaseResources();
             track.plugin->prepareToPlay (rate, 512);
         }
-        expectAStop (track, "activated again");
+        EXPECT_EQ (track.Play (1).GetPeak (0, 1), 0);
     }
 }
 

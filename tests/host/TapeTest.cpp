@@ -146,3 +146,28 @@ TEST (TapeSwitches, GoOutWhenTheirWindHasEnded)
     RunMessagesFor (200);
     EXPECT_EQ (forward.getValue(), 0);
 }
+
+// A lane may leave them on. While the host plays they go out by themselves, and in an export they don't.
+TEST (TapeSwitches, CountAsOffOnceTheirWindHasEnded)
+{
+    const auto perform = [] (bool offline)
+    {
+        Track track;
+        track.plugin->setNonRealtime (offline);
+        signals::Signal heard;
+
+        for (const auto& [parameter, value] :
+             { std::pair ("Active", 1.0f), { "Fast Forward", 1 }, { "Rewind", 1 }, { "Active", 0 }, { "Rewind", 0 } })
+        {
+            track.player[parameter].setValue (value);
+            const auto part = track.Render (signals::noise (int (Track::rate)));
+            heard.insert (heard.end(), part.begin(), part.end());
+            RunMessagesFor (200);
+        }
+
+        EXPECT_EQ (track.player["Fast Forward"].getValue(), offline);
+        return heard;
+    };
+
+    EXPECT_TRUE (perform (false) == perform (true));
+}

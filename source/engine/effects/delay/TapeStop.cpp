@@ -10,6 +10,8 @@
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Links.h"
 
+#include <array>
+
 namespace Vto
 {
 namespace
@@ -191,6 +193,71 @@ private:
     bool blank = true;
 };
 
+/** What plays the tape: where it is, how it moves, and what is heard of it. At first it is with the live signal. */
+struct Head
+{
+    static constexpr double live = -1; // the distance of the frame that is just being recorded
+
+    // Doubles: eight seconds at 192 kHz are more steps than a float can count in fractions.
+    double distance = live; // frames to the record head
+    double fall = 0;        // by how many that grows in a frame: 0 at normal speed, 1 standing, negative when fast
+    float wet = 0;          // the share of the tape; the rest is the live signal
+    float level = 1;        // of both, since a standstill is silent
+
+    void move (Tape const& tape) { distance = std::clamp (distance + fall, live, tape.reach()); }
+    Stereo play (Tape const& tape, Stereo x) const { return (x + (tape.play (distance) - x) * wet) * level; }
+};
+
+/** Wherever the tape jumps, the head that was heard plays on as it went, and fades. All that it loses goes to the new
+    one. So together they are never louder than the loudest of them, however many jumps follow each other. */
+class FormerHeads
+{
+public:
+    void clear() { *this = {}; }
+    bool isEmpty() const { return presentWeight == 1; }
+
+    /** Begins to fade a head that had this part of what is heard of the present one. */
+    void add (Head const& head, float part, int frames)
+    {
+        auto const isFainter = [] (Former const& a, Former const& b) { return a.weight.value < b.weight.value; };
+        auto& former = *std::min_element (all.begin(), all.end(), isFainter);
+        former.head = head;
+        former.weight.value = part * presentWeight;
+        presentWeight -= former.weight.value;
+        former.weight.start (0, frames);
+    }
+
+    /** What is heard in a frame in which the present head plays y and the input is x. */
+    Stereo blend (Stereo y, Tape const& tape, Stereo x) { return isEmpty() ? y : blendAll (y, tape, x); }
+
+private:
+    struct Former
+    {
+        Head head;
+        LinearRamp weight;
+    };
+
+    [[gnu::noinline]] Stereo blendAll (Stereo y, Tape const& tape, Stereo x)
+    {
+        Stereo sum (0);
+        presentWeight = 1;
+
+        for (auto& former : all)
+        {
+            if (former.weight.remaining == 0)
+                continue;
+
+            former.head.move (tape);
+            sum += former.head.play (tape, x) * former.weight.next();
+            presentWeight -= former.weight.value;
+        }
+        return sum + y * presentWeight;
+    }
+
+    std::array<Former, 8> all; // at 192 kHz a fade lasts for as many control ticks
+    float presentWeight = 1;
+};
+
 class VtoTapeStop : public VtoEffect, public VtoQmodSource
 {
 public:
@@ -284,17 +351,24 @@ public:
     void clearState() override
     {
         tape.erase (effect.getSampleRate());
+        eraseIsPending = false;
+        formerHeads.clear();
+        input = Stereo (0);
+        stopIsHeld = isOn (active);
+        effect.windingIsInUse = effect.stopIsWoundOver = false;
+        beginAnew();
+    }
+
+    void beginAnew()
+    {
         motion = requested = Motion::playthrough;
-        distance = live;
+        head = {};
         lag = 0;
         crossfade = 0;
-        input = Stereo (0);
-        seam = {};
-        effect.windingIsInUse = effect.stopIsWoundOver = false;
+        rewindIsHeld = fastForwardIsHeld = false;
 
         // A host sends no value twice, so a switch that is on must stop the fresh tape too. A note begins running.
-        bool const belongsToNote = effect.processingLevel == 0;
-        stopIsPending = isOn (active) && ! belongsToNote;
+        stopIsPending = stopIsHeld && ! belongsToNote();
 
         if (stopIsPending)
             requested = Motion::stopping;
@@ -315,19 +389,36 @@ public:
     void letGoOfThePast (bool fades)
     {
         bool const wasInUse = effect.windingIsInUse;
-        Stereo const lastInput = input, before = heard() + seam.value;
-        clearState();
+        leaveEcho();
+        Head const before = head;
+
+        if (fades)
+            beginAnew();
+        else
+            clearState();
+
         effect.windingIsInUse = wasInUse;
         wet().start (paramValue (dryWet), 0);
 
         if (stopIsPending)
-            motion = requested = Motion::stopped;
+            stand();
 
-        if (! fades)
-            return;
+        if (fades)
+            fadeFrom (before);
 
-        input = lastInput;
-        fadeFrom (before);
+        eraseIsPending = fades;
+    }
+
+    void controlTick() override
+    {
+        DryWetRampVoice::controlTick();
+
+        if (eraseIsPending && formerHeads.isEmpty())
+        {
+            tape.erase (effect.getSampleRate());
+            tape.addLeader (input, fadeSeconds, effect.getSampleRate());
+            eraseIsPending = false;
+        }
     }
 
     void forgetSound() override {} // a tape keeps what is on it
@@ -360,22 +451,22 @@ public:
         {
             input = Stereo (in[0][offset], in[1][offset]);
             tape.addLeader (input, fadeSeconds, effect.getSampleRate());
+
+            // While the host stands, a brake would only let through a burst of live sound.
+            if (requested == Motion::stopping && ! belongsToNote() && hostStands())
+                stand();
         }
 
         do
         {
-            if (requested != motion)
+            if (requested != motion && ! eraseIsPending) // else it would play what is about to go
                 begin (requested);
 
             render (piece);
         } while (piece.frame < piece.end);
 
-        if (effect.windingIsInUse && ! winds (requested))
-        {
-            effect.windingIsInUse = false;
-            effect.stopIsWoundOver = requested == Motion::playthrough && isOn (active);
-            effect.windingHasEnded.trigger (100);
-        }
+        if (! winds (requested))
+            releaseSwitches();
 
         publish();
         return true;
@@ -401,6 +492,15 @@ private:
         int frame, end;
     };
 
+    bool belongsToNote() const { return effect.processingLevel == 0; }
+
+    /** False when it says nothing of its transport. */
+    bool hostStands() const
+    {
+        auto const time = effect.getPresentHostTime();
+        return time && (time->flags & kVstTransportPlaying) == 0;
+    }
+
     bool isOn (int parameter) const { return paramValue (parameter) > 0.5f; }
     int framesIn (float seconds) const { return (int) (seconds * effect.getSampleRate()); }
 
@@ -408,14 +508,18 @@ private:
 
     void followStopSwitch()
     {
-        stopIsPending = isOn (active);
+        bool const wasHeld = std::exchange (stopIsHeld, isOn (active));
+        stopIsPending = stopIsHeld;
         effect.stopIsWoundOver = false;
-        requested = stopIsPending ? motionOnStop() : motionOnStart();
+
+        if (stopIsHeld || wasHeld)
+            requested = stopIsHeld ? motionOnStop() : motionOnStart();
     }
 
     // Where a wind ends on the bar line on which a stop begins, the stop is what was meant.
     void followWindingSwitch (int index)
     {
+        bool const wasHeld = std::exchange (index == rewind ? rewindIsHeld : fastForwardIsHeld, isOn (index));
         stopIsPending = stopIsPending && ! isOn (index);
 
         if (stopIsPending)
@@ -426,9 +530,23 @@ private:
             requested = motionOnWinding (index);
             effect.windingIsInUse = ! isModulated (index);
         }
-        else if (winds (requested))
+        else if (wasHeld && winds (requested))
         {
             requested = motionOnRelease();
+        }
+    }
+
+    /** A switch whose work is done counts as off until it moves, whether or not somebody puts it out. */
+    void releaseSwitches()
+    {
+        rewindIsHeld = fastForwardIsHeld = false;
+        stopIsHeld = stopIsHeld && requested != Motion::playthrough;
+
+        if (effect.windingIsInUse)
+        {
+            effect.windingIsInUse = false;
+            effect.stopIsWoundOver = isOn (active) && ! stopIsHeld;
+            effect.windingHasEnded.trigger (100);
         }
     }
 
@@ -449,7 +567,7 @@ private:
 
     Motion motionOnWinding (int index) const
     {
-        if (index == rewind || (requested == Motion::rewinding && isOn (rewind)))
+        if (index == rewind || (requested == Motion::rewinding && rewindIsHeld))
             return Motion::rewinding;
 
         // The live signal cannot be overtaken.
@@ -458,10 +576,10 @@ private:
 
     Motion motionOnRelease() const
     {
-        return isOn (rewind)        ? Motion::rewinding
-               : isOn (fastForward) ? Motion::fastForwarding
-               : winds (motion)     ? Motion::playingDelayed
-                                    : motion; // nothing has moved yet
+        return rewindIsHeld        ? Motion::rewinding
+               : fastForwardIsHeld ? Motion::fastForwarding
+               : winds (motion)    ? Motion::playingDelayed
+                                   : motion; // nothing has moved yet
     }
 
     static bool winds (Motion m)
@@ -475,76 +593,127 @@ private:
 
     void begin (Motion next)
     {
-        Stereo const before = heard();
+        leaveEcho();
+        Head const before = head;
 
         switch (next)
         {
             case Motion::playthrough:
-                distance = live;
+                head = {};
                 lag = 0;
                 break;
             case Motion::stopped:
             case Motion::waitingAtEnd:
-            case Motion::playingDelayed: lag = 0; break;
+                head.fall = 1;
+                head.level = 0;
+                lag = 0;
+                break;
+            case Motion::playingDelayed:
+                head.fall = lag = 0;
+                head.level = 1;
+                break;
             case Motion::stopping: beginStop(); break;
             case Motion::starting: beginStart(); break;
             case Motion::rewinding: beginWinding (accelerationAt (paramValue (rewindAcceleration))); break;
             case Motion::fastForwarding: beginWinding (-accelerationAt (paramValue (fastForwardAcceleration))); break;
         }
 
+        if (next != Motion::playthrough)
+            head.wet = wet().value;
+
         motion = next;
-        crossfade = 0;
         fadeFrom (before);
     }
 
-    // A stop and a start take over from each other where they stand, so the tape can be caught half-way.
+    /** At once. */
+    void stand()
+    {
+        motion = requested = Motion::stopped;
+        head.distance = lag = 0;
+        head.fall = 1;
+        head.level = 0;
+    }
+
+    // The tape can be caught half-way: a stop and a start take over from each other at the speed and the level that it
+    // has. Each seeks the lag at which its own curve misses as much speed, and sums up what that will still miss.
+
     void beginStop()
     {
-        lag = std::clamp (lag, 0.0, 1.0); // out of a fast forward it brakes from normal speed, out of a rewind at once
-        lagStep = stepToTake (stopTime);
+        // Out of a fast forward it brakes from normal speed, out of a rewind at once.
+        double const missing = std::clamp (head.fall, 0.0, 1.0);
+        lag = isOn (linearMode) ? missing : std::cbrt (missing);
+
+        if (motion != Motion::starting)
+            dimming = lag;
+
+        moveLagTo (1, stopTime);
+        makeRoomFor (isOn (linearMode) ? (1 - square (lag)) / 2 : (1 - square (square (lag))) / 4);
     }
 
     void beginStart()
     {
+        double const missing = head.fall;
+        lag = isOn (linearMode) ? missing : 1 - std::cbrt (1 - missing);
+
         if (isSilent (motion))
         {
-            distance = 0;
-            lag = 1;
+            head.distance = 0;
+            dimming = lag;
         }
-        lagStep = -stepToTake (startTime);
+
+        moveLagTo (0, startTime);
+        makeRoomFor (isOn (linearMode) ? square (lag) / 2 : lag - (1 - square (square (1 - lag))) / 4);
     }
 
-    void beginWinding (float acceleration)
+    void moveLagTo (double end, int timeParameter)
     {
+        double const step = 1.0 / std::max (framesIn (effect.secondsAt (paramValue (timeParameter))), 1);
+        lagStep = dimmingStep = end > 0 ? step : -step;
+
+        // Where little is left of the way, the level still takes the time of a fade.
+        if (dimming != lag)
+            dimmingStep = (end - dimming) / std::max ((end - lag) / lagStep, (double) framesIn (fadeSeconds));
+
+        dim();
+    }
+
+    /** A standing tape induces nothing in the head. The eighth power keeps the level up until shortly before. */
+    void dim()
+    {
+        double const second = dimming * dimming, fourth = second * second;
+        head.level = (float) (1 - fourth * fourth);
+    }
+
+    /** At its end the tape would push the head on at normal speed. So one that is too far behind jumps ahead first. */
+    void makeRoomFor (double steps)
+    {
+        head.distance = std::clamp (tape.reach() - steps / std::abs (lagStep), Head::live, head.distance);
+    }
+
+    void beginWinding (double acceleration)
+    {
+        head.level = 1;
         lag = 1;
         lagStep = acceleration;
     }
 
-    double stepToTake (int timeParameter) const
-    {
-        return 1.0 / std::max (framesIn (effect.secondsAt (paramValue (timeParameter))), 1);
-    }
-
     // Wherever the head or its motion jumps, what it played fades into what it plays now
 
-    /** The last frame, as the head plays it from where and how it moves now. */
-    Stereo heard()
+    [[gnu::noinline]] void fadeFrom (Head const& before) // seldom, and else in the way of the loops
     {
-        if (motion == Motion::playthrough)
-            return withEcho (input);
+        Stereo const was = before.play (tape, input), is = head.play (tape, input);
 
-        return isSilent (motion) ? Stereo (0) : play (input, wet().value, fadesWithSpeed());
+        if (was[0] != is[0] || was[1] != is[1])
+            formerHeads.add (before, 1, framesIn (fadeSeconds));
     }
 
-    void fadeFrom (Stereo before)
+    /** What still sounds after a start fades faster when something else begins. */
+    void leaveEcho()
     {
-        if (Stereo const jump = each (before - heard(), Ostrak::finiteOrZero<float>); jump[0] != 0 || jump[1] != 0)
-        {
-            // On a tape of no length a head that goes round and round would add up its jumps.
-            double const framesOfRound = tape.reach() / std::max (std::abs (lag), 1.0);
-            seam.value += jump;
-            seam.start (Stereo (0), (int) std::min ((double) framesIn (fadeSeconds), framesOfRound));
-        }
+        if (crossfade > 0)
+            formerHeads.add ({ echoDistance, 0, 1, 1 }, crossfade, framesIn (fadeSeconds));
+
+        crossfade = 0;
     }
 
     // Rendering
@@ -575,7 +744,7 @@ private:
                               [&] (Stereo x)
                               {
                                   record (input = x);
-                                  return output (x) + seam.next();
+                                  return formerHeads.blend (output (x), tape, x);
                               });
             });
         piece.frame = piece.end;
@@ -585,7 +754,7 @@ private:
     {
         constexpr float decayPerFrame = 0.999f, inaudible = 1e-16f;
 
-        if (crossfade <= inaudible && seam.remaining == 0)
+        if (crossfade <= inaudible && formerHeads.isEmpty())
         {
             int const frames = piece.end - piece.frame;
             input = Stereo (piece.in[0][piece.end - 1], piece.in[1][piece.end - 1]);
@@ -595,24 +764,21 @@ private:
             return;
         }
 
+        // A start leaves the play head behind the live signal, so the output fades from the one to the other.
         renderRest (piece,
                     [&] (Stereo x)
                     {
-                        Stereo const y = withEcho (x);
+                        Stereo const y = x * (1 - crossfade) + tape.play (echoDistance) * crossfade;
                         crossfade = crossfade > inaudible ? crossfade * decayPerFrame : 0;
                         return y;
                     });
     }
-
-    /** A start leaves the play head behind the live signal, so the output fades from the one to the other. */
-    Stereo withEcho (Stereo x) const { return x * (1 - crossfade) + tape.play (echoDistance) * crossfade; }
 
     /** Plays the tape for as long as the step, which moves the head by one frame, answers true. */
     template <bool (Voice::*step)()>
     void renderMoving (Piece& piece)
     {
         LinearRamp& share = wet();
-        bool const fades = fadesWithSpeed();
 
         tape.duringPiece (
             [&] (auto record)
@@ -620,26 +786,12 @@ private:
                 for (int& i = piece.frame; i < piece.end && (this->*step)(); ++i)
                 {
                     record (input = Stereo (piece.in[0][i], piece.in[1][i]));
-                    Stereo const y = play (input, share.next(), fades) + seam.next();
+                    head.wet = share.next();
+                    Stereo const y = formerHeads.blend (head.play (tape, input), tape, input);
                     piece.out[0][i] = y[0];
                     piece.out[1][i] = y[1];
                 }
             });
-    }
-
-    /** The dry share fades with the tape, since a standstill is silent. */
-    Stereo play (Stereo x, float share, bool fades) const
-    {
-        return (x + (tape.play (distance) - x) * share) * (fades ? headLevel() : 1.0f);
-    }
-
-    bool fadesWithSpeed() const { return motion == Motion::stopping || motion == Motion::starting; }
-
-    /** A standing tape induces nothing in the head. The eighth power keeps the level up until shortly before. */
-    float headLevel() const
-    {
-        double const second = lag * lag, fourth = second * second;
-        return (float) (1 - fourth * fourth);
     }
 
     // One frame of each motion; false when the motion has ended instead
@@ -649,11 +801,10 @@ private:
         lag = std::min (lag + lagStep, 1.0);
         fallBehind (isOn (linearMode) ? lag : cube (lag));
 
-        if (lag < 1)
+        if (lag < 1 || dimming < 1)
             return true;
 
-        distance = lag = 0;
-        motion = requested = Motion::stopped;
+        stand();
         return false;
     }
 
@@ -662,14 +813,22 @@ private:
         lag = std::max (lag + lagStep, 0.0);
         fallBehind (isOn (linearMode) ? lag : 1 - cube (1 - lag));
 
-        if (lag > 0)
+        if (lag > 0 || dimming > 0)
             return true;
 
-        echoDistance = distance;
-        distance = live;
+        echoDistance = head.distance;
         crossfade = wet().value;
+        head = {};
         motion = requested = Motion::playthrough;
         return false;
+    }
+
+    void fallBehind (double frames)
+    {
+        head.fall = frames;
+        head.move (tape);
+        dimming = std::clamp (dimming + dimmingStep, 0.0, 1.0);
+        dim();
     }
 
     bool windBack()
@@ -682,14 +841,14 @@ private:
         if (double const topLag = 1 + effect.settings.rewindSpeeds().at (paramValue (maxRewindSpeed)); lag >= topLag)
             cruiseAt (topLag);
 
-        distance += lag;
+        head.distance += head.fall = lag;
 
-        if (distance < tape.reach())
+        if (head.distance < tape.reach())
             return true;
 
         requested = endings[choose (paramValue (onRewindEnd), (int) std::size (endings))];
         bool const staysAtEnd = requested == Motion::waitingAtEnd || requested == Motion::fastForwarding;
-        crossLoop (tape.reach(), staysAtEnd ? tape.reach() : std::fmod (distance, tape.reach()));
+        crossLoop (tape.reach(), staysAtEnd ? tape.reach() : std::fmod (head.distance, tape.reach()));
         return requested == motion;
     }
 
@@ -703,14 +862,15 @@ private:
             lag <= topLag)
             cruiseAt (topLag);
 
-        distance += lag;
+        head.distance += head.fall = lag;
 
-        if (distance > 0)
+        if (head.distance > 0)
             return true;
 
         requested = endings[choose (paramValue (onFastForwardEnd), (int) std::size (endings))];
-        crossLoop (live,
-                   requested == Motion::fastForwarding ? tape.reach() + std::fmod (distance, tape.reach()) : live);
+        crossLoop (Head::live, requested == Motion::fastForwarding
+                                   ? tape.reach() + std::fmod (head.distance, tape.reach())
+                                   : Head::live);
         return requested == motion;
     }
 
@@ -719,13 +879,11 @@ private:
     /** From one end of the loop, where the head has arrived, to where it goes on. */
     void crossLoop (double end, double next)
     {
-        distance = end;
-        Stereo const before = heard();
-        distance = next;
+        head.distance = end;
+        Head const before = head;
+        head.distance = next;
         fadeFrom (before);
     }
-
-    void fallBehind (double frames) { distance = std::min (distance + frames, tape.reach()); }
 
     void cruiseAt (double topLag)
     {
@@ -733,6 +891,7 @@ private:
         lagStep = 0;
     }
 
+    static double square (double x) { return x * x; }
     static double cube (double x) { return x * x * x; }
 
     // What modulators and the editor see
@@ -740,26 +899,27 @@ private:
     void publish()
     {
         double const speed = isSilent (motion) ? 0 : 1 - lag;
-        double const position = distance / tape.reach();
+        double const position = head.distance / tape.reach();
         effect.values[effect.speedValue] = (float) std::clamp (speed, 0.0, 1.0);
         effect.values[effect.positionValue] = (float) std::clamp (position, 0.0, 1.0);
     }
 
     static constexpr float fadeSeconds = 0.005f;
-    static constexpr double live = -1; // the distance of the frame that is just being recorded
 
     VtoTapeStop& effect;
     Tape tape;
     Motion motion = Motion::playthrough, requested = Motion::playthrough;
     bool stopIsPending = false; // "Active" has asked for a stop since the last piece
+    bool stopIsHeld = false, rewindIsHeld = false, fastForwardIsHeld = false; // the switches that count as on
+    bool eraseIsPending = false; // as soon as nothing fades anymore that is on the tape
 
-    // Doubles: eight seconds at 192 kHz are more steps than a float can count in fractions.
-    double distance = live;      // frames from the play head to the record head
+    Head head;
+    FormerHeads formerHeads;
     double lag = 0, lagStep = 0; // 0 at normal speed, 1 standing, 2 at normal speed backwards, negative when fast
-    double echoDistance = 0;     // of what still sounds after a start
-    float crossfade = 0;         // its share of the output
-    Stereo input;                // the last frame
-    LinearRampOf<Stereo> seam;   // what the head played before its last jump, less what it plays since
+    double dimming = 0, dimmingStep = 0; // the same for the level of a stop or a start
+    double echoDistance = 0;             // of what still sounds after a start
+    float crossfade = 0;                 // its share of the output
+    Stereo input;                        // the last frame
 };
 
 Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voice> (this); }

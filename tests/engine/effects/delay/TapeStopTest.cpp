@@ -232,6 +232,99 @@ TEST (TapeStop, PassesFromAnyMotionToAnyOtherWithoutAClick)
     }
 }
 
+// The head that was there plays on while it fades, so even bright music at full scale has no peak of its own making.
+TEST (TapeStop, NoChangeOfMotionIsLouderThanTheMusic)
+{
+    using Move = std::pair<char const*, float>;
+    std::vector<Move> const moves {
+        { "Active", 1 },      { "Rewind", 1 },       { "Rewind", 0 },          { "Active", 0 },
+        { "Record Mode", 0 }, { "Active", 1 },       { "Active", 0 },          { "On Rewind End", 0.67f },
+        { "Rewind", 1 },      { "Fast Forward", 1 }, { "the host's halt", 0 }, { "Rewind", 0 },
+        { "Rewind", 1 }
+    };
+
+    auto const perform = [&] (int framesForEach, int longestPiece)
+    {
+        constexpr int lengthOfTape = 22050;
+        TypeBench bench;
+        auto& tape = bench.add ("@TapeStop", R"({"maxDelayTime":500,"maxRevSpeed":4,"clearOnTransportStop":true})");
+        auto const music = noise (lengthOfTape + framesForEach * (int) moves.size());
+        auto heard = bench.render (slice (music, 0, lengthOfTape), longestPiece);
+
+        for (auto const& [parameter, value] : moves)
+        {
+            if (parameter == std::string ("the host's halt"))
+                bench.stopTransport();
+            else
+                tape.setParameter (indexOf (tape, parameter), value);
+
+            auto const from = (int) heard.size();
+            auto const next = bench.render (slice (music, from, from + framesForEach), longestPiece);
+            heard.insert (heard.end(), next.begin(), next.end());
+        }
+        return heard;
+    };
+
+    for (int frames : { 22050, 5003, 150 }) // the last within a fade
+    {
+        auto const heard = perform (frames, 128);
+        EXPECT_LE (peakOf (heard), 1.0001f) << frames;
+        EXPECT_EQ (heard, perform (frames, 37)) << frames;
+    }
+}
+
+TEST (TapeStop, ATapeThatIsFarBehindSlowsDownLikeAnyOther)
+{
+    constexpr int second = 44100;
+    auto const tone = sine (1000.0 / second, 4 * second);
+
+    for (int framesBack : { second * 3 / 8, 2 * second }) // 3/4 of the tape, and to its end
+    {
+        TypeBench bench;
+        auto& tape = bench.add ("@TapeStop", R"({"maxDelayTime":1000})");
+        bench.render (tone);
+        bench.set (tape, "Rewind", 1);
+        bench.render (slice (tone, 0, framesBack));
+        bench.set (tape, "Rewind", 0);
+        bench.render (slice (tone, 0, second / 10));
+        bench.set (tape, "Active", 1);
+        auto const stop = bench.render (slice (tone, 0, second));
+
+        for (size_t quarter = 0; quarter < 4; ++quarter)
+            EXPECT_NEAR (cyclesIn (stop, quarter * second / 4, (quarter + 1) * second / 4),
+                         250 * (1 - (quarter + 0.5) / 4), 3)
+                << quarter << " of " << framesBack;
+    }
+}
+
+TEST (TapeStop, ATapeThatIsCaughtHalfWayGoesOnAtItsSpeed)
+{
+    constexpr int second = 44100, moment = second / 50;
+    auto const tone = sine (2000.0 / second, 3 * second);
+
+    for (bool starts : { false, true })
+    {
+        TypeBench bench;
+        auto& tape = bench.add ("@TapeStop", R"({"maxDelayTime":1000})");
+        bench.set (tape, "Linear Mode", 0);
+        bench.render (tone);
+        bench.set (tape, "Active", 1);
+
+        if (starts)
+        {
+            bench.render (tone);
+            bench.set (tape, "Active", 0);
+        }
+
+        auto const before = bench.render (slice (tone, 0, second / 2));
+        bench.set (tape, "Active", starts);
+        auto const after = bench.render (slice (tone, second / 2, second / 2 + moment));
+
+        EXPECT_NEAR (cyclesIn (after, 0, moment), cyclesIn (before, before.size() - moment, before.size()), 3)
+            << starts;
+    }
+}
+
 // Where nothing erases the old sound, a tape that only seems live would play it.
 TEST (TapeStop, StaysLiveOnceTheLiveSignalIsHeard)
 {
