@@ -91,6 +91,7 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
         { { "@Delay" }, { "Post-Fb filter" } },
         { { "@Waveguide" }, { "Scaling" } },
         { { "@GranularShifter" }, { "4 Taps" } },
+        { { "@Mono" }, { "Mode" } },
         { { "@MVERB", "", { { "Dry/Wet", 1 } } }, { "Diffusion" } },
     };
 
@@ -106,7 +107,7 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
 
             for (int at = 0; at < 8 * rate; at += 2 * rate)
             {
-                bench.set (effect, knob, std::array { 0.0f, 1.0f, 0.5f, 0.0f }[(size_t) (at / rate / 2)]);
+                bench.set (effect, knob, std::array { 0.0f, 1.0f, 0.7f, 0.0f }[(size_t) (at / rate / 2)]);
                 auto const moved = bench.render (slice (tone, at, at + 2 * rate));
                 output.insert (output.end(), moved.begin(), moved.end());
             }
@@ -121,8 +122,8 @@ TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
     std::pair<char const*, char const*> const cases[] {
         { "@DriveShaper", "Drive" },          { "@PeakLimiter", "Attack" }, { "@Delay", "Filter Type" },
         { "@GranularShifter", "Delay Size" }, { "@MVERB", "Pre-Delay" },    { "@WDLVB", "Size" },
-        { "@GranularShifter", "4 Taps" },     { "@MVERB", "Diffusion" },    { "@Delay", "Process Mode" },
-        { "@Delay", "Left Enabled" },         { "@Waveguide", "Scaling" }
+        { "@GranularShifter", "4 Taps" },     { "@MVERB", "Diffusion" },    { "@WDLVB", "Density" },
+        { "@Delay", "Process Mode" },         { "@Delay", "Left Enabled" }, { "@Waveguide", "Scaling" }
     };
 
     for (auto const& [type, knob] : cases)

@@ -144,6 +144,12 @@ public:
 
     void handleParameterChange (int index, float) override { stale = stale || index >= firstOwnParameter; }
 
+    void controlTick() override
+    {
+        DryWetRampVoice::controlTick();
+        stale = stale || filledMs < lateMs;
+    }
+
     void clearState() override
     {
         preDelayLine.clear();
@@ -156,6 +162,7 @@ public:
         lowCutFilter = highCutFilter = {};
         decayFilters = {};
         late = {};
+        filledMs = longestLateLine;
         followParameters();
         follow (1);
         strides.end();
@@ -214,8 +221,9 @@ private:
         Taps next { framesIn (preDelayMsAt (paramValue (preDelay))) };
 
         float const diffusionMs = mix (10, longestDiffusion, paramValue (size));
-        float const lateMs = mix (65, longestLateLine, paramValue (density));
         float const decibelsPerMs = -0.06f / decaySecondsAt (paramValue (decayTime));
+        lateMs = mix (65, longestLateLine, paramValue (density));
+        float const replayed = followLateLines();
         float energyKept = 0;
 
         for (size_t i = 0; i < numLines; ++i)
@@ -223,12 +231,25 @@ private:
             float const ms = mix (shortestLateLine, lateMs, spread[i]), loss = decibelsPerMs * ms;
             next.diffusion[i] = framesIn (diffusionMs * spread[i]);
             next.late[i] = framesIn (ms);
-            decay.design (i, loss, loss * (4 * paramValue (damping) + 1), cyclesOf (dampedAboveHz));
+            decay.design (i, loss + replayed, loss * (4 * paramValue (damping) + 1) + replayed,
+                          cyclesOf (dampedAboveHz));
             energyKept += decibelsToRatio (2 * loss);
         }
 
         levelledInputGain = std::sqrt (numLines / energyKept - 1); // the tail is as loud at every decay time
         taps.set (next);
+    }
+
+    /** Lines that have become longer play once more what they have played before. For as long as they do, they lose as
+        much as keeps the energy in them, or an LFO on "Density" would add to it each time. Answers how much, in dB. */
+    float followLateLines()
+    {
+        constexpr float nearly = 0.99f;
+        float const tickMs = 1000 * (float) plugin->getControlRate() / rate;
+
+        filledMs = std::min (filledMs, lateMs);
+        filledMs = filledMs > nearly * lateMs ? lateMs : filledMs + (lateMs - filledMs) * tickMs / lateMs;
+        return gainToDecibels (filledMs / lateMs) / 2;
     }
 
     void follow (float share)
@@ -267,6 +288,7 @@ private:
         return { y[0] + y[3] + y[5] + y[6], y[1] + y[2] + y[4] + y[7] };
     }
 
+    float lateMs = 0, filledMs = 0; // the longest late line, and how much of it was not heard yet
     float rate = 0, networkInputGain = 1, levelledInputGain = 1;
     bool stale = true;
     Biquad<float, Quad> lowCutFilter, highCutFilter;       // one lane; a register takes less time than a number

@@ -98,6 +98,28 @@ TEST (Reverbs, AreWideAndFallSilentWithTheTransportWhenAskedTo)
     }
 }
 
+TEST (Reverbs, NeverGrowUnderAnLfo)
+{
+    EffectSetup const matrix { "@MVERB", {}, { { "Dry/Wet", 1 }, { "Decay Time", 1 }, { "HF Damping", 0 } } };
+    EffectSetup const wendle { "@WDLVB", {}, { { "Dry/Wet", 1 }, { "DecayTime", 1 }, { "Damping", 0 } } };
+
+    for (auto const& [setup, knob, ticks] :
+         { std::tuple (matrix, "Diffusion", 3), { matrix, "HF Damping", 21 }, { wendle, "Density", 13 } })
+    {
+        TypeBench bench (rate);
+        auto& reverb = setup.addTo (bench);
+        bench.render (noise (rate, 0.3f));
+        Signal tail;
+
+        for (int cycle = 0; cycle < 7500 / ticks; ++cycle)
+        {
+            bench.set (reverb, knob, (float) (cycle % 2));
+            tail = bench.render (silence (128 * ticks));
+        }
+        EXPECT_LT (peakOf (tail), 2) << knob;
+    }
+}
+
 TEST (Reverbs, ShowTheirValues)
 {
     expectTexts ({ { { "@WDLVB" }, "PreDelay", 0.5f, "125 ms" },
@@ -188,25 +210,6 @@ TEST (MatrixReverb, DecaysAsItsKnobsSayAndNeverGrows)
     }.addTo (bench);
     letTheRoomFollow (bench);
     EXPECT_GT (decibelsLostInHalfASecond (responseOf (bench, 2 * rate)[0]), 0);
-}
-
-TEST (MatrixReverb, NeverGrowsUnderAnLfo)
-{
-    for (auto const& [knob, ticks] : { std::pair { "Diffusion", 3 }, { "HF Damping", 21 } })
-    {
-        TypeBench bench (rate);
-        auto& reverb =
-            EffectSetup { "@MVERB", {}, { { "Dry/Wet", 1 }, { "Decay Time", 1 }, { "HF Damping", 0 } } }.addTo (bench);
-        bench.render (noise (rate, 0.3f));
-        Signal tail;
-
-        for (int cycle = 0; cycle < 7500 / ticks; ++cycle)
-        {
-            bench.set (reverb, knob, (float) (cycle % 2));
-            tail = bench.render (silence (128 * ticks));
-        }
-        EXPECT_LT (peakOf (tail), 2) << knob;
-    }
 }
 
 TEST (MatrixReverb, ShelvesReachHalfTheirGainAtTheirFrequencies)

@@ -37,6 +37,7 @@ TEST (Mono, FoldsTheChannelsAsTheModeSays)
         auto& mono = bench.add ("@Mono");
         bench.set (mono, "Mode", mode);
         bench.set (mono, "Dry/Wet", dryWet);
+        mono.clearAllVoices(); // without the fade from the mode before
 
         EXPECT_EQ (textOf (mono, "Mode", mode), text);
         EXPECT_THAT (outputFor (bench, { 0.75f, 0.25f }), isNear (expected)) << text;
