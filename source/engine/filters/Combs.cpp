@@ -116,8 +116,8 @@ public:
 
         // What is fed back is of the frame before. In the comb it is the echo; its lines are read one sample sooner, so
         // that it sounds at its pitch. The allpass has no pitch, and feeds back all that it puts out: so its lines hold
-        // no resonance that is not heard, and nothing bursts out once it feeds back less. Only around a hosted effect it
-        // feeds back the echo, too: one that distorts or moves answers to what it gets.
+        // no resonance that is not heard, and nothing bursts out once it feeds back less. Around a hosted effect it
+        // feeds back the echo, too: one that distorts would sound other than it always did if it got another level.
         void render (float** in, float** out, int offset, int frames, float gain, int& position)
         {
             float const rightExtra = filter.spreadAt (paramValue (spread));

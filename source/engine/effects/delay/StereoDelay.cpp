@@ -159,8 +159,8 @@ public:
             strides.start();
         else if (index == damping || index == filterType)
             filter.set (tuned (filter.present()));
-        else if ((index == processMode || index == postFeedbackFilter) && wantedRouting() != nextRouting)
-            routing.set (nextRouting = wantedRouting());
+        else if (index == processMode || index == postFeedbackFilter)
+            routing.set (wantedRouting());
     }
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -174,7 +174,7 @@ public:
         clipGain = decibelsToRatio (settings.clippingValueDB);
         times.settle (static_cast<VtoDelay*> (plugin)->glideMs (settings.delayDezipperTime), plugin->getSampleRate());
         timing = wantedTiming();
-        routing.set (nextRouting = wantedRouting());
+        routing.set (wantedRouting());
         routing.settle (plugin->getSampleRate());
         followKnobs (1);
         strides.end();
@@ -226,11 +226,6 @@ private:
     {
         Mode mode = Mode::normal;
         bool sparesFirstEcho = false;
-
-        bool operator!= (Routing const& other) const
-        {
-            return mode != other.mode || sparesFirstEcho != other.sparesFirstEcho;
-        }
     };
 
     Routing wantedRouting()
@@ -247,14 +242,14 @@ private:
         return damper;
     }
 
-    /** What leaps from one time to another. */
+    /** The switches that choose other times. */
     struct Timing
     {
         bool left = true, right = true, synced = false;
 
-        bool operator!= (Timing const& other) const
+        bool operator== (Timing const& other) const
         {
-            return left != other.left || right != other.right || synced != other.synced;
+            return left == other.left && right == other.right && synced == other.synced;
         }
     };
 
@@ -265,12 +260,12 @@ private:
 
     void followSwitches()
     {
-        if (times.isCrossfading() || ! (wantedTiming() != timing))
+        if (times.isCrossfading() || wantedTiming() == timing)
             return;
 
         timing = wantedTiming();
 
-        if (settings.delayDezipperTime <= 0)
+        if (settings.delayDezipperTime <= 0) // else the echoes glide there, as it asks for
             times.crossfade();
     }
 
@@ -354,7 +349,6 @@ private:
     Timing timing;
     Crossfade<DampingFilter> filter;
     Crossfade<Routing> routing;
-    Routing nextRouting;
     StereoMatrix balance {}, feedback {}; // on their way to what the knobs say
     Strides strides;
     float clipGain = 2;
