@@ -170,7 +170,7 @@ void ParameterRouter::automate (int index, float value, int frame)
 
     auto& state = stateOf (index);
     state.numRepeats = std::exchange (state.sent, value) == value ? state.numRepeats + 1 : 0;
-    state.sentInBlock = numBlocks.load();
+    state.sentAt = numFrames.load();
 
     // Where there is no room for all points of a parameter, its last one counts.
     if (automation.size() == mostAutomationPoints && automation.back().index == index)
@@ -204,7 +204,7 @@ void ParameterRouter::endBlock (int frames)
     for (auto& point : automation)
         point.frame -= frames;
 
-    ++numBlocks;
+    numFrames += (unsigned) frames;
 }
 
 void ParameterRouter::route (Path const& path, float value)
@@ -539,9 +539,9 @@ void ParameterRouter::carryOut (int index, int action)
 // edit back once.
 bool ParameterRouter::isHeldByAutomation (int index) const
 {
-    constexpr unsigned fewBlocks = 8; // one of the host's may come in pieces
+    constexpr unsigned longestPause = 32768; // hosts export in blocks of up to 8192 frames
     auto const& state = states[(size_t) index];
-    return state.numRepeats > 1 && numBlocks - state.sentInBlock < fewBlocks;
+    return state.numRepeats > 1 && numFrames - state.sentAt < longestPause;
 }
 
 void ParameterRouter::tellHost (Uid uid, int parameter, float value)

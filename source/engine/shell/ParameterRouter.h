@@ -52,8 +52,8 @@ private:
         std::atomic<PendingAction> pending { PendingAction() };
         std::atomic<bool> late { false }, fired { false }, toReset { false };
         std::vector<std::atomic<Target*>> targets; // one for each mapping
-        float sent = -1;                           // by the host's automation; how often again, and in which block
-        std::atomic<unsigned> numRepeats { 0 }, sentInBlock { 0 };
+        float sent = -1;                           // by the host's automation; how often again, and at which frame
+        std::atomic<unsigned> numRepeats { 0 }, sentAt { 0 };
         bool movedWhileHeld = false; // by its plug-in, and the host has not heard of it
     };
 
@@ -107,6 +107,6 @@ private:
     std::vector<State> states;
     std::vector<AutomationPoint> automation;
     std::atomic<bool> tickHasWork { false };
-    std::atomic<unsigned> numBlocks { 0 };
+    std::atomic<unsigned> numFrames { 0 };
 };
 } // namespace Vto

@@ -170,7 +170,7 @@ TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOutUnlessItsAutomationHolds
         EXPECT_EQ (member ("Tape").getParameter (12), 0);
         EXPECT_EQ (host.automated.size(), isHeld ? 0u : 1u);
 
-        for (int i = 0; i < 10; ++i) // the lane is gone
+        for (int i = 0; i < 300; ++i) // the lane is gone
             levelAfter (controlPeriod);
 
         plugin->idle();
