@@ -291,16 +291,29 @@ TEST (AnimatedReverb, PutsItsDelayOnTheBeatAndPingPongs)
     EXPECT_NEAR (out.right[24000], 0.05f, 0.001f);
 }
 
-TEST (AnimatedReverb, GoesOnSoundingWhenItsCompressorIsSwitchedOff)
+TEST (AnimatedReverb, NeitherDropsOutNorBurstsOutWhenItsCompressorIsSwitched)
 {
     for (const float routing : { 0.0f, 0.5f, 1.0f })
     {
         Rig rig ("AnimatedReverb", { { "CompRouting", routing } });
-        const auto input = noise (2 * second, 0.5f);
-        rig.run (input);
-        rig.set ("CompOn", 0.0f);
-        const auto after = rig.run (input).left;
-        EXPECT_GT (decibelsIn (after, 0.1, 0.2), decibelsIn (after, 1.8, 2.0) - 3.0) << routing;
+        const auto input = noise (2 * second, 0.2f);
+        const auto levelAtRest = [] (const Channel& sound) { return decibelsIn (sound, 1.8, 2.0); };
+        double before = levelAtRest (rig.run (input).left);
+
+        for (const float on : { 0.0f, 1.0f })
+        {
+            rig.set ("CompOn", on);
+            const auto sound = rig.run (input).left;
+            const auto [quieter, louder] = std::minmax ({ before, levelAtRest (sound) });
+
+            for (double time = 0.0; time < 0.3; time += 0.02)
+            {
+                EXPECT_GT (decibelsIn (sound, time, time + 0.02), quieter - 3.0) << routing << " at " << time;
+                EXPECT_LT (decibelsIn (sound, time, time + 0.02), louder + 3.0) << routing << " at " << time;
+            }
+
+            before = levelAtRest (sound);
+        }
     }
 }
 

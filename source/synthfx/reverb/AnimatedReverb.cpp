@@ -263,11 +263,26 @@ void AnimatedReverb::updateCompressor()
     compressorPoint = CompressorPoint (indexOf (compRoutingSlot));
 
     const float decibels = 60.0f * switched (compOnSlot, compDepthSlot);
-    const bool isKeyed = compressorPoint == CompressorPoint::sidechain;
-    const float remaining = decibelsToGain (std::min ((isKeyed ? 12.0f : 8.0f) - decibels, 0.0f));
-    const float gain = 1.0f / (remaining * (2.0f - remaining));
     compressorDrive.target = decibelsToGain (decibels);
-    makeUp.target = isKeyed ? std::min (gain, 12.0f) : gain;
+    makeUp.target = getMakeUpFor (decibels);
+}
+
+float AnimatedReverb::getMakeUpFor (float driveDecibels) const
+{
+    const bool isKeyed = compressorPoint == CompressorPoint::sidechain;
+    const float remaining = decibelsToGain (std::min ((isKeyed ? 12.0f : 8.0f) - driveDecibels, 0.0f));
+    const float gain = 1.0f / (remaining * (2.0f - remaining));
+    return isKeyed ? std::min (gain, 12.0f) : gain;
+}
+
+/** The first decibels of a drive compress little. A make-up that came with them would burst out. */
+void AnimatedReverb::holdMakeUpBack (int frames)
+{
+    if (compressorDrive.step == 0.0f)
+        return;
+
+    const float drive = compressorDrive.current + compressorDrive.step * float (frames);
+    makeUp.step = std::min (makeUp.step, (getMakeUpFor (20.0f * std::log10 (drive)) - makeUp.current) / float (frames));
 }
 
 //==============================================================================
@@ -416,6 +431,7 @@ void AnimatedReverb::render (Block block)
         advanceLfo (block.controlPeriod);
         tone.beginControlPeriod (controlStep, block.controlPeriod);
         pitch.beginControlPeriod (controlStep, block.controlPeriod);
+        holdMakeUpBack (block.controlPeriod);
     }
 
     if (getLfoMode() >= LfoMode::triggered

@@ -126,6 +126,8 @@ private:
     void updateDelayTime();
     void updateAnimation();
     void updateCompressor();
+    float getMakeUpFor (float driveDecibels) const;
+    void holdMakeUpBack (int frames);
 
     LfoMode getLfoMode() const { return LfoMode (indexOf (lfoModeSlot)); }
     double getLfoCycleBeats() const;
