@@ -221,26 +221,30 @@ void renderAll (const std::filesystem::path& folder, const std::vector<std::stri
     }
 }
 
-/** All that a parameter can be set to, each with its value, if it is one of a few texts; else what 0, 0.5 and 1 mean.
- */
+/** All that a parameter can be set to, each with a value for it, if it is one of a few texts; else what 0, 0.5 and 1
+    mean. */
 std::string rangeOf (Ostrak::InternalPlugin& plugin, int index)
 {
     constexpr int steps = 1000, mostChoices = 40;
-    const auto textAt = [&] (float value) { return plugin.getParameterDisplay (index, value); };
-    std::vector<std::string> choices { textAt (0) };
+    const auto textAt = [&] (int step) { return plugin.getParameterDisplay (index, float (step) / steps); };
+    std::vector<int> starts { 0 }; // the steps at which another text begins
 
     for (int i = 1; i <= steps; ++i)
-        if (auto text = textAt (float (i) / steps); text != choices.back())
-            choices.push_back (std::move (text));
+        if (textAt (i) != textAt (starts.back()))
+            starts.push_back (i);
 
-    const auto isChoice = choices.size() > 1 && choices.size() <= mostChoices;
-    const auto last = isChoice ? int (choices.size()) - 1 : 2;
+    const auto isChoice = starts.size() > 1 && starts.size() <= mostChoices;
+    const auto last = isChoice ? int (starts.size()) - 1 : 2;
     std::string range;
 
     for (int i = 0; i <= last; ++i)
     {
-        const auto value = std::round (float (steps * i) / float (last)) / steps;
-        range += fmt::format ("{}{:g}: {}", i > 0 ? ", " : "", value, textAt (value));
+        auto step = int (std::lround (float (steps * i) / float (last)));
+
+        if (isChoice && textAt (step) != textAt (starts[i])) // the choices are not spread evenly
+            step = (starts[i] + starts[i + 1]) / 2;
+
+        range += fmt::format ("{}{:g}: {}", i > 0 ? ", " : "", float (step) / steps, textAt (step));
     }
 
     return range;
@@ -327,7 +331,7 @@ try
         describe (words[1], { words.begin() + 2, words.end() });
     else if (lists)
         for (const auto& type : Vto::allTypes())
-            fmt::print ("{:<28}{:<32}{}\n", type.id, type.displayName, type.category);
+            fmt::print ("{:<30}{:<32}{}\n", type.id, type.displayName, type.category);
     else if (words.size() == 1)
         renderAll (words[0], ids, {});
     else
