@@ -32,7 +32,6 @@ struct FormantBanks
 
     int mode = 0; // one bank, both
     int framesToTarget = 0;
-    bool isSilent = true;
     Pair pairs[numPairs];
 
     void set (int formant, BiquadCoefficients<float> const& c, float level)
@@ -51,14 +50,12 @@ struct FormantBanks
     {
         for (auto& pair : pairs)
             pair.first = pair.second = {};
-
-        isSilent = true;
     }
 
     /** To what has been set. Peaks that ring would click if they got there at once. */
     void glide()
     {
-        framesToTarget = std::exchange (isSilent, false) ? 1 : Strides::length;
+        framesToTarget = isSilent() ? 1 : Strides::length;
         float const share = 1 / (float) framesToTarget;
 
         for (auto& [now, step, target, present, first, second] : pairs)
@@ -90,6 +87,16 @@ struct FormantBanks
     }
 
 private:
+    bool isSilent() const
+    {
+        Quad energy {};
+
+        for (auto const& pair : pairs)
+            energy += pair.first.band * pair.first.band + pair.first.low * pair.first.low;
+
+        return sumOf (energy) == 0;
+    }
+
     void step()
     {
         --framesToTarget;

@@ -443,4 +443,15 @@ TEST (Formant, MorphsBetweenItsVowels)
         EXPECT_GT (bench.gainAt (hz), 1.3 * std::max (bench.gainAt (hz * 0.9), bench.gainAt (hz * 1.1))) << hz;
     }
 }
+
+TEST (Formant, StillGlidesBetweenItsVowelsAfterABrokenSample)
+{
+    FilterBench bench ("@Formant");
+    auto const tone = sine (110.0 / 44100, 44100, 0.5f);
+
+    bench.render ({ NAN });
+    float const before = bench.render (slice (tone, 0, 22050)).back();
+    bench.set (bench.filter, "End", 0);
+    EXPECT_NEAR (bench.render (slice (tone, 22050)).front(), before, 0.01);
+}
 } // namespace
