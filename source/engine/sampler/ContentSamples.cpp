@@ -35,7 +35,7 @@ std::string findSampleProblem (VtoPlugin& plugin, std::string const& path, std::
     auto const file = findInContent (plugin, path);
 
     if (file.expansion == nullptr)
-        return fmt::format ("there is no file \"{}\"", path);
+        return fmt::format ("there is no file \"{}\" in the content", path);
     if (hasExtension (path, ".vtom") || file.getMetaData() != nullptr)
         return {};
     if (! hasExtension (path, ".vtos"))

@@ -20,8 +20,20 @@ using Ostrak::getElements;
 using Ostrak::getMember;
 using Ostrak::getMemberOr;
 
-constexpr char const* referenceKeys[] { "bus",          "layerGroupSource", "mainEnv",     "qmodSourcePlugin",
-                                        "sidechainUid", "sourcePlugin",     "targetPlugin" };
+struct Reference
+{
+    char const *key, *meaning;
+};
+
+constexpr Reference references[] {
+    { "bus", R"(a "@BusSend" to an "@FxBus")" },
+    { "layerGroupSource", R"(a "@MidiLayerGroupFilter" to a "@MidiNoteFilter" or "@MidiStringArticulation")" },
+    { "mainEnv", R"(a layer to one of its "mods" that runs for each note)" },
+    { "qmodSourcePlugin", R"(an "nQMod" to a plug-in that measures or plays steps)" },
+    { "sidechainUid", R"(a "@SidechainGain" to a "@SidechainCompressor")" },
+    { "sourcePlugin", R"(a "@NamedIn" to a "@NamedOut")" },
+    { "targetPlugin", R"(an "lppres" to a plug-in)" }
+};
 constexpr char const* rackKeys[] { "a", "fxs", "layers", "midiPlayers", "mods", "oscs", "utilities" };
 constexpr char const* fileKeys[] { "impulse1", "impulse2", "midifile", "model", "sample" };
 
@@ -132,6 +144,11 @@ bool isInside (VtoPlugin const& plugin, VtoPlugin const& owner)
     return next != nullptr && (next == &owner || isInside (*next, owner));
 }
 
+std::string describeUnmovable (std::string const& source, std::string const& target)
+{
+    return fmt::format (R"("{}" cannot move "{}" itself, only what is in it)", source, target);
+}
+
 /** Why no note ever feels the link, or empty. The voices are joined in MacroVoice::connectLinks. */
 std::string describeUnreachable (VtoModulator const& source, VtoPlugin& target, int parameter)
 {
@@ -155,9 +172,38 @@ std::string describeUnreachable (VtoModulator const& source, VtoPlugin& target, 
     auto const voices = target.voices.read();
     bool const isGroup = voices && dynamic_cast<MacroVoice*> (voices->getVoice (0)) != nullptr;
 
-    return isGroup && (runsForNotes || source.parentPlugin != nullptr)
-               ? fmt::format (R"("{}" cannot move "{}" itself, only what is in it)", name, targetName)
-               : "";
+    return isGroup && (runsForNotes || source.parentPlugin != nullptr) ? describeUnmovable (name, targetName) : "";
+}
+
+/** What a group of effects, or a band of one, has to say even where it is empty: the engine takes none without it. */
+std::string describeLack (std::string const& name, picojson::value const& group, picojson::value const& blank)
+{
+    for (auto const& [key, value] : getMembers (blank))
+    {
+        bool const isBand = getMember (value, "path").is<std::string>();
+        auto const& given = getMember (group, key);
+
+        if (given.is<picojson::null>() && (isBand || key == "uid" || key == "fxs" || key == "mods"))
+            return fmt::format ("\"{}\" lacks its \"{}\"", name, key);
+
+        if (auto const lack = isBand ? describeLack (name + "\": \"" + key, given, value) : ""; ! lack.empty())
+            return lack;
+    }
+
+    return {};
+}
+
+/** What an effect of this type saves while it is new; null for other types. */
+picojson::value blankEffect (std::string const& type)
+{
+    VtoInstrument bare;
+    OwnedPlugin<VtoEffect> const effect (Rack<VtoEffect> (&bare).createPlugin (type, {}));
+    picojson::value state;
+
+    if (effect != nullptr)
+        effect->getState (state);
+
+    return state;
 }
 
 /** What has a uid in a rack is meant as one, too. */
@@ -194,9 +240,8 @@ public:
 
     void checkPatch (picojson::value const& patch)
     {
-        checkState (patch, instrument);
-
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto&) { ++uses[textOf (plugin, "uid")]; });
+        checkState (patch, instrument);
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto& key) { checkPlugin (plugin, key); });
     }
 
@@ -205,11 +250,14 @@ public:
 private:
     void checkPlugin (picojson::value const& json, std::string const& key)
     {
-        if (! getMember (json, "clonedFrom").is<picojson::null>())
-            return; // a layer's copy says no more of itself
-
         auto const uid = textOf (json, "uid"), type = textOf (json, "path");
         auto* const plugin = instrument.findPlugin (uid);
+
+        if (uses.count (uid) == 0)
+            return; // it went with what holds it
+
+        if (! getMember (json, "clonedFrom").is<picojson::null>())
+            return; // a layer's copy says no more of itself
 
         if (! uid.empty() && uses[uid] > 1)
             return add (fmt::format ("two plug-ins have the uid \"{}\"", uid));
@@ -222,23 +270,38 @@ private:
 
         if (plugin == nullptr || plugin->getPath() != type)
         {
-            bool const isKnown = ! typeInfo (type).id.empty() || type == "@VtoLayer";
-            return add (isKnown ? fmt::format ("\"{}\" ({}) cannot stand in \"{}\"", uid, type, key)
-                                : fmt::format ("there is no type \"{}\"", type));
+            add (describeRefusal (json, key));
+            return forgetAll (json);
         }
 
         checkState (json, *plugin);
 
         for (auto const& link : getList (uid, json, "links"))
             checkLink (uid, link);
-        for (auto const* name : referenceKeys)
-            checkReference (uid, name, textOf (json, name));
-
         if (auto* const player = dynamic_cast<PlaysFiles*> (plugin))
             for (auto const* name : fileKeys)
                 if (auto const path = textOf (json, name); ! path.empty())
                     if (auto const problem = player->findFileProblem (path); ! problem.empty())
                         add (uid, problem);
+    }
+
+    std::string describeRefusal (picojson::value const& json, std::string const& key)
+    {
+        auto const uid = textOf (json, "uid"), type = textOf (json, "path");
+
+        if (typeInfo (type).id.empty() && type != "@VtoLayer")
+            return fmt::format ("there is no type \"{}\"", type);
+        if (auto const lack = describeLack (uid, json, blankEffect (type)); ! lack.empty())
+            return lack;
+
+        return fmt::format ("\"{}\" ({}) cannot stand in \"{}\"", uid, type, key);
+    }
+
+    /** Nothing more is said of a plug-in that is not there, and of those in it. */
+    void forgetAll (picojson::value const& json)
+    {
+        uses.erase (textOf (json, "uid"));
+        forEachPluginIn (json, {}, [this] (auto& member, auto&) { uses.erase (textOf (member, "uid")); });
     }
 
     /** What any plug-in has, the instrument included. */
@@ -254,6 +317,19 @@ private:
         auto const &outside = getMembers (state), &inside = getMembers (getMember (state, "pluginSettings"));
         checkWords (uid, json, outside, inside, R"(belongs in "pluginSettings")");
         checkWords (uid, getMember (json, "pluginSettings"), inside, outside, R"(belongs outside "pluginSettings")");
+
+        for (auto const& [key, meaning] : references)
+            if (auto const target = textOf (json, key); instrument.findPlugin (target) == nullptr)
+                checkReference (uid, key, target);
+            else if (textOf (state, key) != target) // which the plug-in has not taken
+                add (uid, fmt::format ("\"{}\" joins {}, not to \"{}\"", key, meaning, target));
+
+        for (auto const* rack : rackKeys)
+            if (auto const& member = getMember (json, rack); getMember (member, "path").is<std::string>())
+            {
+                add (uid, fmt::format (R"("{}" takes a list in "[ ]")", rack));
+                forgetAll (member);
+            }
 
         auto const& values = getList (uid, json, "parameters");
         int const count = plugin.getNumParameters();
@@ -289,7 +365,7 @@ private:
     {
         auto const kind = kindOf (example), given = kindOf (value);
 
-        if (kind != given && ! kind.empty() && ! given.empty() && word != "bp") // which was a switch once
+        if (kind != given && ! kind.empty() && ! value.is<picojson::null>() && word != "bp") // which was a switch once
             add (uid, fmt::format ("\"{}\" takes {}, not {}", word, kind, toText (value)));
     }
 
@@ -303,6 +379,10 @@ private:
             checkKind (uid, word, value, getMember (exampleLink, word));
 
         auto const target = textOf (link, "uid");
+
+        if (target == instrument.getUid())
+            return add (describeUnmovable (uid, target));
+
         checkReference (uid, "links", target);
 
         auto const parameter = Ostrak::getMemberOr (link, "p", 0);

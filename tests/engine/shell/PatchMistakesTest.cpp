@@ -8,18 +8,26 @@ TEST_F (Product, EachMistakeInAPatchIsToldInItsOwnWords)
     write ("presets/Init.vtop", R"({"path":"@VtoInstrument","uid":"Instrument",
         "fx":[{"path":"@Gain","uid":"Misplaced"}],
         "fxs":[{"path":"@Phasr","uid":"Phaser"},
-               {"path":"@Gain","uid":"Gain","parameters":[1,0,0,1,0,0.5,0.5]}],
+               {"path":"@Gain","uid":"Gain","parameters":[1,0,0,1,0,0.5,0.5]},
+               {"path":"@ParallelChain","uid":"Group","fxs":[{"path":"@Gain","uid":"Inside"}]},
+               {"path":"@Crossover2","uid":"Bands","hi":{"fxs":[],"mods":[]}}],
         "mods":[{"path":"lLFO","uid":"Wobble","links":[{"uid":"Gian","p":5},{"uid":"Gain","p":5}]},
                 {"path":"nQMod","uid":"Follow","qmodSourcePlugin":"Nobody"}],
-        "layers":[{"path":"@VtoLayer","oscs":[]}]})");
+        "layers":[{"path":"@VtoLayer","oscs":[]},
+                  {"path":"@VtoLayer","uid":"Keys","mainEnv":"Wobble","oscs":{"path":"@Saw","uid":"Saw"}}]})");
     open();
-    EXPECT_THAT (alerts.shown,
-                 UnorderedElementsAre (HasSubstr (R"("Misplaced" (@Gain) cannot stand in "fx")"),
-                                       HasSubstr (R"(there is no type "@Phasr")"),
-                                       HasSubstr (R"("Gain" has 6 parameters, not 7)"),
-                                       HasSubstr (R"("Wobble": "links" names "Gian", which is not there)"),
-                                       HasSubstr (R"("Follow": "qmodSourcePlugin" names "Nobody", which is not there)"),
-                                       HasSubstr (R"(@VtoLayer in "layers" lacks its "uid")")));
+    EXPECT_THAT (
+        alerts.shown,
+        UnorderedElementsAre (
+            HasSubstr (R"("Misplaced" (@Gain) cannot stand in "fx")"), HasSubstr (R"(there is no type "@Phasr")"),
+            HasSubstr (R"("Gain" has 6 parameters, not 7)"),
+            HasSubstr (R"("Wobble": "links" names "Gian", which is not there)"),
+            HasSubstr (R"("Follow": "qmodSourcePlugin" names "Nobody", which is not there)"),
+            HasSubstr (R"("Group" lacks its "mods")"), HasSubstr (R"("Bands": "hi" lacks its "uid")"),
+            HasSubstr (R"(@VtoLayer in "layers" lacks its "uid")"),
+            HasSubstr (R"("Keys": "oscs" takes a list in "[ ]")"),
+            HasSubstr (
+                R"("Keys": "mainEnv" joins a layer to one of its "mods" that runs for each note, not to "Wobble")")));
 }
 
 TEST_F (Product, MisspeltWordsInAPatchAreToldWithWhatWasMeant)
@@ -109,7 +117,8 @@ TEST_F (Product, LinksThatNoNoteFeelsAreTold)
          "mods":[{"path":"nVel","uid":"V","processingLevel":0,
                   "links":[{"uid":"Saw","p":5},{"uid":"L","p":5},{"uid":"Once","p":5},{"uid":"Group","p":5},
                            {"uid":"InGroup","p":5},{"uid":"Other","p":5}]},
-                 {"path":"lLFO","uid":"W","links":[{"uid":"Saw","p":5},{"uid":"L","p":5},{"uid":"Group","p":5}]}],
+                 {"path":"lLFO","uid":"W","links":[{"uid":"Saw","p":5},{"uid":"L","p":5},{"uid":"Group","p":5},
+                                                   {"uid":"Instrument","p":0}]}],
          "fxs":[{"path":"@Gain","uid":"Once"},
                 {"path":"@ParallelChain","uid":"Group","processingLevel":0,"fxs":[{"path":"@Gain","uid":"InGroup"}],
                  "mods":[{"path":"lLFO","uid":"G","links":[{"uid":"Group","p":5},{"uid":"Once","p":5},
@@ -120,6 +129,7 @@ TEST_F (Product, LinksThatNoNoteFeelsAreTold)
                                    HasSubstr (R"("V" runs for each note and cannot move "L", which runs once)"),
                                    HasSubstr (R"("V" runs for each note and cannot move "Once", which runs once)"),
                                    HasSubstr (R"("V" cannot move "Group" itself, only what is in it)"),
+                                   HasSubstr (R"("W" cannot move "Instrument" itself, only what is in it)"),
                                    HasSubstr (R"("V" cannot move "Other", which runs for each note outside "L")"),
                                    HasSubstr (R"("G" cannot move "Saw", which runs for each note outside "Group")")));
 }
