@@ -12,6 +12,7 @@
 #include <nlohmann/json.hpp>
 
 #include <iostream>
+#include <regex>
 
 namespace
 {
@@ -96,12 +97,14 @@ int main (int argc, char** argv)
     const BundleContent content (argv[1]);
     const juce::ScopedJuceInitialiser_GUI messageThread;
 
-    // Whatever the engine would tell a user about the content fails the build.
+    // Whatever the engine would tell a user about the content fails the build. Where the archive lies for the moment is
+    // of no interest.
+    const std::regex archive (" in /[^:]*/data\\.vtoz");
     auto failed = false;
     Ostrak::setAlertHandler (
         [&] (const std::string& title, const std::string& message, int, bool)
         {
-            std::cerr << title << ": " << message << "\n";
+            std::cerr << title << ": " << std::regex_replace (message, archive, "") << "\n";
             return failed = true;
         });
 
