@@ -1,24 +1,27 @@
 // The way of some numbers to new ones that nobody hears.
 #pragma once
 
-#include <algorithm>
-
-/** A corner on the way of a gain is a tick in a bass tone. So this gathers speed from one control tick to the next, and
-    loses it until the one after. While there is news at every tick, it goes on evenly. */
+/** A corner on the way of a gain is a tick in a bass tone. So this gathers speed from one control tick to the next,
+    and loses it until the one after. With news at every tick it goes on evenly: along a quadratic B-spline, which
+    never leaves the last three values. */
 template <class T, int framesPerStep>
 class SoftWay
 {
 public:
     T now {};
 
-    /** At a control tick. In between it begins from a standstill. */
+    /** At a control tick. In between, as where a host starts to play, it turns a corner and heads straight there. */
     void aimAt (T const& wanted)
     {
         if (wanted == target)
             return;
 
-        if (stepsToGo != stepsPerTick)
-            speed = now - now;
+        if (stepsToGo % stepsPerTick != 0)
+        {
+            T const half = (wanted - now) * 0.5f;
+            before = now - half;
+            last = now + half;
+        }
 
         target = wanted;
         stepsToGo = 2 * stepsPerTick;
@@ -26,7 +29,7 @@ public:
 
     void settle()
     {
-        now = target;
+        now = before = last = target;
         stepsToGo = 0;
     }
 
@@ -36,26 +39,20 @@ public:
     /** For as long as it moves. */
     void step()
     {
-        constexpr float share = 1.0f / stepsPerTick;
+        int const stepsToTick = --stepsToGo % stepsPerTick;
+        float const ahead = (float) stepsToTick / stepsPerTick, behind = 1 - ahead;
+        now = last + (before - last) * (0.5f * ahead * ahead) + (target - last) * (0.5f * behind * behind);
 
-        if (stepsToGo == 2 * stepsPerTick)
-            acceleration = ((target - now) * share - speed * (1.5f - 0.5f * share)) * share;
-        else if (stepsToGo == stepsPerTick)
-            acceleration = speed * -share;
-
-        speed = speed + acceleration;
-        --stepsToGo;
-
-        // The last part counts from its end, so that it arrives exactly and never beyond.
-        if (stepsToGo < stepsPerTick)
-            now = target - speed * (0.5f * (float) std::max (stepsToGo - 1, 0));
-        else
-            now = now + speed;
+        if (stepsToTick == 0)
+        {
+            before = last;
+            last = target;
+        }
     }
 
 private:
     static constexpr int stepsPerTick = 128 / framesPerStep;
 
-    T target {}, speed {}, acceleration {}; // the latter two count steps
+    T before {}, last {}, target {}; // what the last three ticks brought
     int stepsToGo = 0;
 };

@@ -94,7 +94,15 @@ public:
     using Biquad<float, T>::c;
     using Biquad<float, T>::state;
 
-    void setTarget (Tuning const& tuning) { way.aimAt (tuning); }
+    void setTarget (Tuning const& tuning)
+    {
+        if (tuning == way.getTarget())
+            return;
+
+        way.now = c; // within a stride where a host starts to play, which may shift the ticks
+        framesInStride = 0;
+        way.aimAt (tuning);
+    }
 
     void settle()
     {

@@ -57,35 +57,48 @@ template <class T>
 class Gliding
 {
 public:
-    void set (T const& value) { way.aimAt (value); }
+    void set (T const& value)
+    {
+        if (value == way.getTarget())
+            return;
+
+        // Strides begin with the ticks, which a host that starts to play may shift.
+        way.now = now = now + step * (float) framesOfStride;
+        framesOfStride = 0;
+        way.aimAt (value);
+    }
 
     void settle()
     {
         way.settle();
         now = way.now;
-        framesInStride = 0;
+        framesOfStride = 0;
     }
 
     /** Calls render (value, offset, frames) for each part of a piece. value() is the next frame's. What is costly to
-        follow reads the value as it is, and stands still for the part. */
+        follow reads the value as it is, and stands still for a stride. */
     template <class Render>
     void duringPiece (int offset, int frames, Render render)
     {
-        while ((framesInStride > 0 || way.isMoving()) && frames > 0)
+        while ((framesOfStride > 0 || way.isMoving()) && frames > 0)
         {
-            if (framesInStride == 0)
+            if (framesOfStride == 0)
             {
                 way.step();
                 step = (way.now - now) * (1.0f / stride);
-                framesInStride = stride;
             }
 
-            int const count = std::min (frames, framesInStride);
-            render (Moving { now, step }, offset, count);
+            int const count = std::min (frames, stride - framesOfStride);
+            render (Moving { now, step, framesOfStride }, offset, count);
             offset += count;
             frames -= count;
-            framesInStride -= count;
-            now = way.now - step * (float) framesInStride;
+            framesOfStride += count;
+
+            if (framesOfStride == stride)
+            {
+                now = way.now;
+                framesOfStride = 0;
+            }
         }
 
         if (frames > 0)
@@ -103,17 +116,19 @@ private:
         T operator()() const { return value; }
     };
 
+    /** Counted, so that it is the same however the host cuts its blocks. */
     struct Moving
     {
-        T value, step;
+        T start, step;
+        int frame;
 
-        operator T() const { return value; }
-        T operator()() { return value = value + step; }
+        operator T() const { return start; }
+        T operator()() { return start + step * (float) ++frame; }
     };
 
     SoftWay<T, stride> way; // it stands where the stride ends
-    T now {}, step {};      // of a frame
-    int framesInStride = 0; // to go
+    T now {}, step {};      // where the stride began, and what each frame adds
+    int framesOfStride = 0; // that have passed
 };
 
 /** For what cannot glide, such as a delay that jumps or a whole curve: for a moment the old and the new are both heard.

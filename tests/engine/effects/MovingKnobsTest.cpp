@@ -123,7 +123,8 @@ TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
         { "@DriveShaper", "Drive" },          { "@PeakLimiter", "Attack" }, { "@Delay", "Filter Type" },
         { "@GranularShifter", "Delay Size" }, { "@MVERB", "Pre-Delay" },    { "@WDLVB", "Size" },
         { "@GranularShifter", "4 Taps" },     { "@MVERB", "Diffusion" },    { "@WDLVB", "Density" },
-        { "@Delay", "Process Mode" },         { "@Delay", "Left Enabled" }, { "@Waveguide", "Scaling" }
+        { "@Delay", "Process Mode" },         { "@Delay", "Left Enabled" }, { "@Waveguide", "Scaling" },
+        { "@RingMod", "Pulse Width" }
     };
 
     for (auto const& [type, knob] : cases)
