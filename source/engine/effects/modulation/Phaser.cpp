@@ -117,7 +117,7 @@ public:
             dirtiness.settle();
         }
 
-        bool process (float** in, float** out, int offset, int frames) override
+        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             Smoother::Block gain (loopGain);
 
