@@ -109,7 +109,7 @@ public:
 
             int position = 0; // of the hosted effect in the piece
             gainGlide.duringPiece (offset, frames,
-                                   [&] (float gain, int from, int count)
+                                   [&] (auto gain, int from, int count)
                                    { render (in, out, from, count, gain, position); });
             return true;
         }
@@ -118,7 +118,8 @@ public:
         // that it sounds at its pitch. The allpass has no pitch, and feeds back all that it puts out: so its lines hold
         // no resonance that is not heard, and nothing bursts out once it feeds back less. Around a hosted effect it
         // feeds back the echo, too: one that distorts would sound other than it always did if it got another level.
-        void render (float** in, float** out, int offset, int frames, float gain, int& position)
+        template <class Gain>
+        void render (float** in, float** out, int offset, int frames, Gain nextGain, int& position)
         {
             float const rightExtra = filter.spreadAt (paramValue (spread));
             Smoother::Block delay (period);
@@ -127,6 +128,7 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
+                           float const gain = nextGain();
                            Stereo const passed = x * gain;
                            Stereo const fed = each (loop == Loop::comb ? x + returned * gain : x - returned * gain,
                                                     Ostrak::soundOrZero);

@@ -9,7 +9,7 @@ TEST (JumpingKnobs, DoNotTickInTheBass)
         { "@Limiter", "PreGain" },   { "@NLLimiter", "PostGain" }, { "@PeakLimiter", "Threshold" },
         { "@Phaser", "Depth" },      { "@Phaser", "Dirt" },        { "@Chorus", "Cross-mix" },
         { "@Ensemble", "Feedback" }, { "@Tube", "Input Gain" },    { "@Tube", "Drive" },
-        { "@Wah", "Low Mix" },
+        { "@Wah", "Low Mix" },       { "@COMB", "Feedback" },      { "@Allpass", "Feedback" },
     };
 
     constexpr int rate = 48000, length = rate / 20;
