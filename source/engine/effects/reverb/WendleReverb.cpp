@@ -147,7 +147,14 @@ public:
     void controlTick() override
     {
         DryWetRampVoice::controlTick();
-        stale = stale || filledMs < lateMs;
+
+        if (sinceCutMs < longestLateLine)
+        {
+            float const tickMs = 1000 * (float) plugin->getControlRate() / rate;
+            sinceCutMs += tickMs;
+            filledMs += (lateMs - filledMs) * tickMs / lateMs;
+            stale = true;
+        }
     }
 
     void clearState() override
@@ -162,7 +169,8 @@ public:
         lowCutFilter = highCutFilter = {};
         decayFilters = {};
         late = {};
-        filledMs = longestLateLine;
+        sinceCutMs = longestLateLine;
+        lateMs = 0;
         followParameters();
         follow (1);
         strides.end();
@@ -222,8 +230,7 @@ private:
 
         float const diffusionMs = mix (10, longestDiffusion, paramValue (size));
         float const decibelsPerMs = -0.06f / decaySecondsAt (paramValue (decayTime));
-        lateMs = mix (65, longestLateLine, paramValue (density));
-        float const replayed = followLateLines();
+        float const replayed = followLateLines (mix (65, longestLateLine, paramValue (density)));
         float energyKept = 0;
 
         for (size_t i = 0; i < numLines; ++i)
@@ -240,16 +247,16 @@ private:
         taps.set (next);
     }
 
-    /** Lines that have become longer play once more what they have played before. For as long as they do, they lose as
-        much as keeps the energy in them, or an LFO on "Density" would add to it each time. Answers how much, in dB. */
-    float followLateLines()
+    /** Lines that grow play once more what they have played before. An LFO on "Density" would add to the sound each
+        time: so lines that grow soon after they were cut lose as much as keeps the energy in them. Answers how much, in
+        dB. */
+    float followLateLines (float ms)
     {
-        constexpr float nearly = 0.99f;
-        float const tickMs = 1000 * (float) plugin->getControlRate() / rate;
+        if (ms < std::exchange (lateMs, ms))
+            sinceCutMs = 0;
 
-        filledMs = std::min (filledMs, lateMs);
-        filledMs = filledMs > nearly * lateMs ? lateMs : filledMs + (lateMs - filledMs) * tickMs / lateMs;
-        return gainToDecibels (filledMs / lateMs) / 2;
+        filledMs = sinceCutMs < longestLateLine ? std::min (filledMs, ms) : ms;
+        return gainToDecibels (filledMs / ms) / 2;
     }
 
     void follow (float share)
@@ -289,6 +296,7 @@ private:
     }
 
     float lateMs = 0, filledMs = 0; // the longest late line, and how much of it was not heard yet
+    float sinceCutMs = 0;           // it was longer before
     float rate = 0, networkInputGain = 1, levelledInputGain = 1;
     bool stale = true;
     Biquad<float, Quad> lowCutFilter, highCutFilter;       // one lane; a register takes less time than a number

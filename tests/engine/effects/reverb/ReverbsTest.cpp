@@ -80,6 +80,21 @@ TEST (WendleReverb, HoldsNothingThatALongerDecayMakesLouder)
     EXPECT_LT (peakOf (bench.render (silence (rate))), loudest);
 }
 
+TEST (WendleReverb, KeepsItsTailWhenDensityRises)
+{
+    auto const tailWith = [] (float density)
+    {
+        TypeBench bench (rate);
+        auto& reverb =
+            EffectSetup { "@WDLVB", {}, { { "Dry/Wet", 1 }, { "DecayTime", 1 }, { "Density", 0 } } }.addTo (bench);
+        bench.render (noise (rate));
+        bench.set (reverb, "Density", density);
+        return toDecibels (rmsOf (slice (bench.render (silence (2 * rate)), rate)));
+    };
+
+    EXPECT_NEAR (tailWith (1), tailWith (0), 3);
+}
+
 TEST (Reverbs, AreWideAndFallSilentWithTheTransportWhenAskedTo)
 {
     for (auto const* type : { "@WDLVB", "@MVERB" })
