@@ -70,12 +70,16 @@ public:
             stale = false;
         }
 
+        void controlTick() override
+        {
+            DryWetRampVoice::controlTick();
+            kernel.settleIfArrived();
+        }
+
         bool process (float** in, float** out, int offset, int frames) override
         {
             if (std::exchange (stale, false))
                 filter.tune (kernel, values);
-
-            kernel.chooseMode();
 
             runKernel (kernel,
                        [&] (Kernel& tuned, auto tick)

@@ -241,6 +241,32 @@ TEST (Filters, SoundAtHighRatesAsTheyDoAt48kHz)
     }
 }
 
+TEST (Filters, GlideInPiecesOfAnyLengthAlike)
+{
+    std::pair<char const*, float> const cases[] {
+        { "@SVF", 48000 }, { "@SVF", 96000 }, { "@SVF", 192000 }, { "@TRF", 48000 }
+    };
+
+    for (auto const& [id, rate] : cases)
+    {
+        auto const inPiecesOf = [id = id, rate = rate] (int frames)
+        {
+            FilterBench bench (id, { { "Rez", 0.9f } }, {}, rate);
+            Signal output;
+
+            for (int jump = 0; jump < 8; ++jump)
+            {
+                bench.filter.setParameter (Vto::VtoFilter::cutoff, jump % 2 == 0 ? 0.8f : 0.4f);
+                auto const moved = bench.render (noise (90 * 128, 0.1f), frames);
+                output.insert (output.end(), moved.begin(), moved.end());
+            }
+            return output;
+        };
+
+        EXPECT_EQ (inPiecesOf (50), inPiecesOf (128)) << id << " at " << rate;
+    }
+}
+
 TEST (Filters, GlideForTheirSmoothingTime)
 {
     auto const input = noise (8192, 0.1f);
@@ -390,28 +416,6 @@ TEST (Svf, ManualWeightsReplaceTheModeAsSoonAsTheyAreSwitchedOn)
     bench.filter.setProgramState (state, false);
     bench.set (bench.filter, "Mode", 0.25f);
     EXPECT_NEAR (bench.settledAt (0.5f), -0.25f, 1e-4);
-}
-
-TEST (Svf, GlidesInPiecesOfAnyLengthAlike)
-{
-    for (float const rate : { 48000.0f, 96000.0f, 192000.0f })
-    {
-        auto const inPiecesOf = [rate] (int frames)
-        {
-            FilterBench bench ("@SVF", { { "Rez", 0.9f } }, {}, rate);
-            Signal output;
-
-            for (int jump = 0; jump < 8; ++jump)
-            {
-                bench.filter.setParameter (Vto::VtoFilter::cutoff, jump % 2 == 0 ? 0.8f : 0.4f);
-                auto const moved = bench.render (noise (90 * 128, 0.1f), frames);
-                output.insert (output.end(), moved.begin(), moved.end());
-            }
-            return output;
-        };
-
-        EXPECT_EQ (inPiecesOf (50), inPiecesOf (128)) << rate;
-    }
 }
 
 TEST (Rc, StaysStableAtALowSampleRate)

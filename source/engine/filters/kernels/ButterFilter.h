@@ -49,24 +49,28 @@ public:
         SecondOrder::Polynomial<float> const highPass { 1, 0, 0 }, lowPass { 0, 0, t * t };
         target = SecondOrder::Response<float> { isHighPass ? highPass : lowPass, { 1, damping * t, t * t } };
         targetResonance = newResonance;
+        mode = gliding;
     }
 
     void snap()
     {
         current = target;
         resonance = targetResonance;
+        mode = settled;
     }
 
-    /** Before each piece. Once a step changes nothing any more, the ticks do without. */
-    void chooseMode()
+    /** At each control tick, so that it is the same however blocks are cut: once a step changes nothing any more, the
+        glide has ended. */
+    void settleIfArrived()
     {
         auto next = *this;
         next.move();
-        mode = next.current == current && next.resonance == resonance ? settled : gliding;
 
-        // Next to 1 such steps end early.
-        if (mode == settled)
-            current = target;
+        if (next.current == current && next.resonance == resonance)
+        {
+            current = target; // next to 1 such steps end early
+            mode = settled;
+        }
     }
 
     template <int mode>
