@@ -21,7 +21,8 @@ public:
     static juce::Font GetRobotoFont (int styleIndex, float height);
     static juce::Font GetNexaFont (int styleIndex, float height);
 
-    /** "Roboto", "Nexa", or the default family for any other name. */
+    /** Any other name than these gives the default family, which is the first. */
+    static juce::StringArray GetFamilyNames() { return { "Titillium Web", "Roboto", "Nexa" }; }
     static juce::Font GetFont (const juce::String& family, int styleIndex, float height);
 
     static int GetStyleIndex (const juce::String& styleName);

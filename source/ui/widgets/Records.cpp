@@ -72,6 +72,8 @@ void FontData::Load (const Node& node)
     node.Read ("height", height);
     style = FontsCache::GetStyleIndex (styleName);
 
+    if (const auto names = FontsCache::GetFamilyNames(); name.isNotEmpty() && ! names.contains (name))
+        Node::ComplainOfWord ("name", name, names);
     if (const auto names = FontsCache::GetStyleNames(); ! names.contains (styleName))
         Node::ComplainOfWord ("style", styleName, names);
 }

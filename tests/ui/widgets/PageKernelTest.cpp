@@ -54,6 +54,7 @@ TEST_F (Records, TextsReadAsColoursRectanglesNamesAndMaps)
 TEST_F (Records, AnUnknownWordIsNamedWithThoseThatWouldDo)
 {
     auto style = GetRecord ("Label")["textStyle"];
+    style["font"]["name"] = "Arial";
     style["font"]["style"] = "Blod";
     style["justification"] = "left centred";
     style["case"] = "Upper";
@@ -63,7 +64,8 @@ TEST_F (Records, AnUnknownWordIsNamedWithThoseThatWouldDo)
     EXPECT_EQ (ReadValue<TextStyleData> (style).justification, juce::Justification::left);
 
     const auto text = complaints.joinIntoString ("\n").toStdString();
-    EXPECT_EQ (complaints.size(), 3) << text;
+    EXPECT_EQ (complaints.size(), 4) << text;
+    EXPECT_THAT (text, HasSubstr (R"("name": "Arial" is none of "Titillium Web", "Roboto", "Nexa")"));
     EXPECT_THAT (text, HasSubstr (R"("style": "Blod" is none of "Black", "Bold",)"));
     EXPECT_THAT (text, HasSubstr (R"("justification": "centred" is none of "left", "right", "horizontallyCentred",)"));
     EXPECT_THAT (text, HasSubstr (R"("case": "Upper" is none of "Original", "Upper Case", "Lower Case")"));
