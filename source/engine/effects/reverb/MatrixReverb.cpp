@@ -332,6 +332,7 @@ public:
         follow();
         glide (1);
         strides.end();
+        fadingFrames = 0;
         preDelayFrames.settle (effect.getSampleRate());
         levels.start (levelsNow(), 0);
     }
@@ -386,9 +387,13 @@ private:
 
     void glide (float share)
     {
+        constexpr int frames = 8; // until the next share
+
         double const balanceBefore = balance;
         float const loopGain = glideLoop (share);
         auto const louder = (float) (balanceBefore / balance); // what the matrix gave before this is to stay as loud
+
+        fadingFrames = frames;
 
         for (auto& network : networks)
         {
@@ -403,7 +408,7 @@ private:
                 auto& line = network.lines[n];
                 line.inputGain = loopGain;
                 line.followInput (louder);
-                line.approachDamping (targets[n].damping, share);
+                line.approachDamping (targets[n].damping, share, (float) frames / (float) networks.size());
                 approach (line.tapGains, targets[n].taps, share);
             }
         }
@@ -490,6 +495,15 @@ private:
     {
         delayed.nextFrame();
         turn = turn + 1 < networks.size() ? turn + 1 : 0;
+
+        if (fadingFrames > 0)
+        {
+            --fadingFrames;
+
+            for (auto& line : networks[turn].lines)
+                line.fadeInput();
+        }
+
         return equalise (networks[turn].tick (x, matrix, delayed));
     }
 
@@ -511,6 +525,7 @@ private:
     // two or more, and sound as one does there.
     std::vector<Network> networks;
     size_t turn = 0;
+    int fadingFrames = 0; // for which the lines' inputs fade
     FeedbackMatrix matrix;
     double balance = 1;               // the gain that makes the matrix a rotation
     double kept = 0;                  // of the sound, by each turn through the lines

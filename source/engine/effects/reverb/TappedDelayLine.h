@@ -85,8 +85,8 @@ public:
 
     uint32_t getLength() const { return length; }
 
-    /** Brings the damping of the input on by a share of its way. */
-    void approachDamping (float target, float share)
+    /** Brings the damping of the input on by a share of its way. The next frames each take one fadeInput(). */
+    void approachDamping (float target, float share, float frames)
     {
         constexpr float brief = 0.35f; // of a low-pass that holds a sound for 8 samples
 
@@ -98,14 +98,17 @@ public:
 
         if (now < before)
         {
-            inputState *= now / before;
+            fade = std::pow (now / before, 1 / frames);
             inputDamping = share < 1 ? 1 - now * now : target;
         }
         else
         {
+            fade = 1;
             approach (inputDamping, target, share);
         }
     }
+
+    void fadeInput() { inputState *= fade; }
 
     /** From now on the input is as many times louder as it was before. */
     void followInput (float louder) { inputState *= louder; }
@@ -120,7 +123,7 @@ private:
     float& at (uint32_t distance) { return ring[(position - distance) & mask]; }
 
     Quad tapStates {};
-    float inputState = 0, inputDamping = 0;
+    float inputState = 0, inputDamping = 0, fade = 1;
     ZeroedArray<float> ring;
     std::array<uint32_t, 4> distances {};
     uint32_t position = 0, mask = 0, length = 0, muteCount = 0;
