@@ -46,7 +46,7 @@ const char* GetComplaint (const juce::File& file)
 
     for (const auto* known : { "RIFF", "FORM", "fLaC" })
         if (std::equal (start, start + sizeof start, known))
-            return "its kind of samples is not read here: save it with 16, 24 or 32 bits, uncompressed";
+            return "broken, or of a kind that is not read here: save it with 16, 24 or 32 bits, uncompressed";
 
     return file.existsAsFile() ? "not a WAV, AIFF or FLAC file" : "no such file";
 }
