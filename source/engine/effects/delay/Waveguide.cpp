@@ -87,8 +87,10 @@ public:
                 frequency.setTarget (NoteCutoff().at (value));
             else if (index == damping)
                 setDamping();
-            else if (index == coupling || index == feedback || index == scaling)
+            else if (index == coupling || index == feedback)
                 strides.start();
+            else if (index == scaling)
+                inputGain.set (inputGainAt (value));
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
@@ -109,6 +111,7 @@ public:
             returned = Quad {};
             followKnobs (1);
             strides.end();
+            inputGain.settle();
         }
 
         void followKnobs (float share)
@@ -116,20 +119,24 @@ public:
             auto const& ranges = effect.settings;
             approach (outputGain, mix (ranges.minFeedback, ranges.maxFeedback, paramValue (feedback)), share);
             approach (loopGain, mix (ranges.minCoupling, ranges.maxCoupling, paramValue (coupling)), share);
-            approach (inputGain, inputGainAt (paramValue (scaling)), share);
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            strides.duringPiece (
-                offset, frames, [this] (float share) { followKnobs (share); },
-                [&] (int from, int count) { render (in, out, from, count); });
+            inputGain.duringPiece (offset, frames,
+                                   [&] (auto gain, int from, int count)
+                                   {
+                                       strides.duringPiece (
+                                           from, count, [this] (float share) { followKnobs (share); },
+                                           [&] (int at, int n) { render (in, out, at, n, gain); });
+                                   });
             return true;
         }
 
-        [[gnu::flatten]] void render (float** in, float** out, int offset, int frames)
+        template <class Gain>
+        [[gnu::flatten]] void render (float** in, float** out, int offset, int frames, Gain& fromInput)
         {
-            float const fromOutput = outputGain, fromLoop = loopGain, fromInput = inputGain;
+            float const fromOutput = outputGain, fromLoop = loopGain;
             float const rate = effect.getSampleRate();
             Smoother::Block hz (frequency);
 
@@ -140,7 +147,8 @@ public:
                        [&] (Stereo x)
                        {
                            Quad const delay = quadOf (rate / hz.next());
-                           Quad const excitation = softClip ((dcBlocker.lastOut * fromOutput + quadOf (x)) * fromInput);
+                           Quad const excitation =
+                               softClip ((dcBlocker.lastOut * fromOutput + quadOf (x)) * fromInput());
                            outward.write (softClip (excitation + returned));
 
                            Quad const arrived = outward.read (delay);
@@ -153,7 +161,8 @@ public:
         VtoWaveguide& effect;
         Smoother frequency; // Hz
         Strides strides;
-        float outputGain = 0, loopGain = 0, inputGain = 0; // on their way to what the knobs say
+        float outputGain = 0, loopGain = 0; // on their way to what the knobs say
+        Gliding<float> inputGain;
         DelayLines<2> outward, back;
         OnePole<Quad> lowPass;
         DcBlocker<Quad> dcBlocker;
