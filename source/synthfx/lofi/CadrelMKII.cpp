@@ -151,12 +151,12 @@ void CadrelMKII::settle()
     }
 }
 
-/** In place on the output. An effect that has faded out runs to the end of the control period, wherever blocks end, and
+/** In place on the output. An effect that has faded out runs on until a control period begins, wherever blocks end, and
     is then cleared for its next use. */
 void CadrelMKII::runLink (ModuleSlot& link, Block block)
 {
-    if (block.controlPeriod > 0)
-        link.isRunning = link.isOn || link.mix > 0.0f;
+    if (block.controlPeriod > 0 && std::exchange (link.isRunning, link.isOn || link.mix > 0.0f) && ! link.isRunning)
+        link.module.prepare (nullptr);
 
     if (! link.isRunning)
         return;
@@ -178,9 +178,6 @@ void CadrelMKII::runLink (ModuleSlot& link, Block block)
         block.write (frame, lerp (Stereo { channels[0][frame], channels[1][frame] },
                                   Stereo { wet[0][frame], wet[1][frame] }, link.mix));
     }
-
-    if (link.mix == 0.0f && block.endsControlPeriod)
-        link.module.prepare (nullptr);
 }
 
 /** A new frequency comes in through a crossfade to a fresh filter. A steady one keeps its filter, or it would buzz. */
