@@ -62,7 +62,8 @@ public:
         void clearState() override
         {
             ring.clear();
-            source.set ({ isLive(), 0 });
+            goesLive = isLive();
+            source.set ({ goesLive, 0 });
             source.settle (effect.getSampleRate());
         }
 
@@ -86,15 +87,17 @@ public:
 
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
-            if (isLive() != source.present().isLive)
+            if (isLive() != goesLive)
             {
-                source.set ({ isLive(), (double) ring.writePosition() });
+                bool const isFading = ! source.isSettled();
+                goesLive = isLive();
+                source.set ({ goesLive, (double) ring.writePosition() });
 
-                if (! isLive()) // it begins at the newest sound, which needs no fade
+                if (! goesLive && ! isFading) // it begins at the newest sound, which needs no fade
                     source.settle (effect.getSampleRate());
             }
 
-            if (isLive() && source.isSettled())
+            if (goesLive && source.isSettled())
             {
                 forEachFrame (in, out, offset, frames,
                               [&] (Stereo x)
@@ -136,6 +139,7 @@ public:
         SlowdownEffect& effect;
         FrameRing ring;
         Crossfade<Source> source;
+        bool goesLive = true; // if not at once, when a fade has ended
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
