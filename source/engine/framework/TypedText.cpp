@@ -236,13 +236,21 @@ float valueFromTypedText (std::string const& typed, ParameterTexts const& texts,
         return own;
     if (float const v = search.findText (texts.steps); v != nowhere)
         return v;
-    if (texts.readsByItself && (search.isBegunBy (own) || (wanted && wanted->unit.empty())))
+
+    bool const isForParameter = texts.readsByItself && wanted && wanted->unit.empty();
+
+    if (texts.readsByItself && search.isBegunBy (own))
+        return own;
+    if (isForParameter && (own != present || search.distanceAt (own))) // else it stays at a name, and knows no numbers
         return own;
 
-    float nearest = search.findQuantity();
+    float nearest = isForParameter ? nowhere : search.findQuantity();
 
     if (nearest == nowhere)
         nearest = search.findName();
+    else if (wanted->number == 0 && *search.distanceAt (nearest) != 0 && ! search.distanceAt (0)
+             && search.distanceAt (1))
+        return 0; // what comes before all numbers, as "OFF" before "x2"
     else if (auto const distance = search.distanceAt (own);
              distance && std::abs (*distance) <= std::abs (*search.distanceAt (nearest)))
         return own;
