@@ -207,33 +207,39 @@ void LayerVoiceManager::moveLine (HeldNote note, bool restored)
     current->setNote (note.key, note.velocity, restored);
 }
 
+// The key that was pressed last comes back, whether its voice is parked or still on its way out.
 void LayerVoiceManager::restoreParkedVoice()
 {
     auto* leaving = std::exchange (current, nullptr);
 
-    // After a very short note, the one before it is still on its way out, and turns round.
+    auto const consider = [this] (LayerVoice* voice)
+    {
+        if (current == nullptr || voice->startStamp > current->startStamp)
+            current = voice;
+    };
+
+    std::for_each (parked.begin(), parked.end(), consider);
+
     if (keepHeldVoices)
         forEachActiveVoice (
-            [this] (LayerVoice& voice)
+            [&] (LayerVoice& voice)
             {
                 if (voice.held && voice.isFadingOut())
-                    current = &voice;
+                    consider (&voice);
             });
 
-    if (current != nullptr)
+    if (current == nullptr)
+        return;
+
+    if (auto const place = std::find (parked.begin(), parked.end(), current); place != parked.end())
     {
-        current->fadeStep = -current->fadeStep;
-    }
-    else if (! parked.empty())
-    {
-        current = parked.back();
-        parked.pop_back();
+        parked.erase (place);
         current->resetFade();
         addActiveVoice (current, false);
     }
     else
     {
-        return;
+        current->fadeStep = -current->fadeStep;
     }
 
     leaving->startFadeOut (current->isFadingIn() ? -current->fadeStep : 0);

@@ -175,6 +175,12 @@ TEST (Layer, ALineIsAsLoudAsItsLastNoteWhenSeveralBeginAtOnce)
         EXPECT_EQ (chord.render (4 * tick), single.render (4 * tick)) << settings;
         chord.release (e);
         EXPECT_THAT (chord.heardKeys(), ElementsAre (d)) << settings;
+
+        for (int const key : { e, f }) // the one before them is still on its way out when the last is let go
+            chord.press (key);
+
+        chord.release (f);
+        EXPECT_THAT (chord.heardKeys(), ElementsAre (e)) << settings;
     }
 }
 
