@@ -152,8 +152,8 @@ public:
         {
             float const tickMs = 1000 * (float) plugin->getControlRate() / rate;
             sinceCutMs += tickMs;
+            stale = stale || filledMs < lateMs;
             filledMs += (lateMs - filledMs) * tickMs / lateMs;
-            stale = true;
         }
     }
 
