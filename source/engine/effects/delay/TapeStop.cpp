@@ -455,6 +455,9 @@ public:
             // While the host stands, a brake would only let through a burst of live sound.
             if (requested == Motion::stopping && ! belongsToNote() && hostStands())
                 stand();
+
+            begin (requested);
+            formerHeads.clear(); // nothing was heard yet that could fade
         }
 
         do
@@ -640,7 +643,7 @@ private:
     void beginStop()
     {
         // Out of a fast forward it brakes from normal speed, out of a rewind at once.
-        double const missing = std::clamp (head.fall, 0.0, 1.0);
+        double const missing = head.fall = std::clamp (head.fall, 0.0, 1.0);
         lag = isOn (linearMode) ? missing : std::cbrt (missing);
 
         if (motion != Motion::starting)
@@ -693,7 +696,7 @@ private:
     void beginWinding (double acceleration)
     {
         head.level = 1;
-        lag = 1;
+        head.fall = lag = 1;
         lagStep = acceleration;
     }
 
@@ -702,8 +705,9 @@ private:
     [[gnu::noinline]] void fadeFrom (Head const& before) // seldom, and else in the way of the loops
     {
         Stereo const was = before.play (tape, input), is = head.play (tape, input);
+        bool const breaksOff = std::abs (before.fall - head.fall) > 1; // more than between playing and standing
 
-        if (was[0] != is[0] || was[1] != is[1])
+        if (was[0] != is[0] || was[1] != is[1] || breaksOff)
             formerHeads.add (before, 1, framesIn (fadeSeconds));
     }
 
@@ -841,14 +845,17 @@ private:
         if (double const topLag = 1 + effect.settings.rewindSpeeds().at (paramValue (maxRewindSpeed)); lag >= topLag)
             cruiseAt (topLag);
 
-        head.distance += head.fall = lag;
+        head.fall = lag;
 
-        if (head.distance < tape.reach())
+        if (head.distance + wayOfFade() < tape.reach())
+        {
+            head.move (tape);
             return true;
+        }
 
         requested = endings[choose (paramValue (onRewindEnd), (int) std::size (endings))];
         bool const staysAtEnd = requested == Motion::waitingAtEnd || requested == Motion::fastForwarding;
-        crossLoop (tape.reach(), staysAtEnd ? tape.reach() : std::fmod (head.distance, tape.reach()));
+        jumpTo (staysAtEnd ? tape.reach() : 0);
         return requested == motion;
     }
 
@@ -862,26 +869,32 @@ private:
             lag <= topLag)
             cruiseAt (topLag);
 
-        head.distance += head.fall = lag;
+        head.fall = lag;
 
-        if (head.distance > 0)
+        if (head.distance + wayOfFade() > 0)
+        {
+            head.move (tape);
             return true;
+        }
 
         requested = endings[choose (paramValue (onFastForwardEnd), (int) std::size (endings))];
-        crossLoop (Head::live, requested == Motion::fastForwarding
-                                   ? tape.reach() + std::fmod (head.distance, tape.reach())
-                                   : Head::live);
+        jumpTo (requested == Motion::fastForwarding ? tape.reach() : Head::live);
         return requested == motion;
     }
 
     bool keepDistance() { return true; }
 
-    /** From one end of the loop, where the head has arrived, to where it goes on. */
-    void crossLoop (double end, double next)
+    /** How far the head comes while it fades. A wind ends so much before the tape does, where it would break off. */
+    double wayOfFade() const
     {
-        head.distance = end;
+        double const most = tape.reach() / 8; // or a short tape would hardly be wound
+        return std::clamp (head.fall * framesIn (fadeSeconds), -most, most);
+    }
+
+    void jumpTo (double distance)
+    {
         Head const before = head;
-        head.distance = next;
+        head.distance = distance;
         fadeFrom (before);
     }
 
@@ -930,6 +943,10 @@ void VtoTapeStop::putOutSwitches()
 {
     if (windingIsInUse || processingLevel == 0 || instrument->rendersOffline)
         return;
+
+    // One that was just pressed would go out, too, before the tape has heard of it.
+    if (changedParameters[0] != 0)
+        return windingHasEnded.trigger (100);
 
     for (int index : { rewind, fastForward, active })
         if (getParameter (index) > 0.5f && (index != active || stopIsWoundOver))

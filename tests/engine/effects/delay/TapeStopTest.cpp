@@ -215,7 +215,7 @@ TEST (TapeStop, PassesFromAnyMotionToAnyOtherWithoutAClick)
         bench.set (tape, "Stop Time", 0.1f);
         bench.set (tape, "Start Time", 0.1f);
         bench.set (tape, "Max Rewind Speed", 1);
-        auto before = bench.render (slice (tone, 0, warmUp)).back();
+        float before = bench.render (slice (tone, 0, warmUp)).back(), step = before - tone[warmUp - 2];
 
         int at = warmUp;
 
@@ -224,8 +224,11 @@ TEST (TapeStop, PassesFromAnyMotionToAnyOtherWithoutAClick)
             bench.set (tape, parameter, value);
 
             for (float const now : bench.render (slice (tone, at, at + frames)))
-                ASSERT_LT (std::abs (now - std::exchange (before, now)), 0.04f)
+            {
+                float const stepBefore = std::exchange (step, now - std::exchange (before, now));
+                ASSERT_TRUE (std::abs (step) < 0.04f && std::abs (step - stepBefore) < 0.01f)
                     << parameter << " as move " << (at - warmUp) / frames << " after " << moves.front().first;
+            }
 
             at += frames;
         }
@@ -421,6 +424,19 @@ TEST (TapeStop, TheStopSwitchGoesOutWhenAWindHasLedBackToTheLiveSignal)
     }
 }
 
+TEST (TapeStop, ASwitchThatIsPressedAsOthersGoOutStaysOn)
+{
+    TypeRig rig ("@TapeStop");
+    rig.set ("Fast Forward", 1);
+    rig.render (rig.rate);
+    std::this_thread::sleep_for (std::chrono::milliseconds (110));
+
+    int const rewind = indexOf (rig.plugin(), "Rewind");
+    rig.plugin().setParameter (rewind, 1); // the tape hears of it at the next tick
+    rig.idle();
+    EXPECT_EQ (rig.plugin().getParameter (rewind), 1);
+}
+
 TEST (TapeStop, EveryEndingGoesOnEvenWhenTheHeadOutrunsTheTape)
 {
     for (auto const* settings : { R"({"maxDelayTime":0})", R"({"maxDelayTime":1,"maxRevSpeed":500,"maxFFSpeed":500})" })
@@ -522,6 +538,15 @@ TEST (TapeStop, AnEmptyTapeIsRecordedInANewWayFromItsFirstFrame)
     bench.set (tape, "Rewind", 1);
     bench.render (constant (1, 500)); // a fade
     EXPECT_THAT (bench.render (constant (1, 8000)), Each (0));
+}
+
+// As for a note whose modulation holds the switch: it would begin with a burst.
+TEST (TapeStop, AFreshTapeThatWindsAtOnceLetsNothingThrough)
+{
+    TypeBench bench;
+    auto& tape = bench.add ("@TapeStop");
+    bench.set (tape, "Rewind", 1);
+    EXPECT_LT (peakOf (bench.render (slice (sine (0.01, 8000), 1))), 0.1);
 }
 
 TEST (TapeStop, ANoteBeginsRunningWhateverTheSwitchSays)
