@@ -80,29 +80,10 @@ public:
     template <class Render>
     void duringPiece (int offset, int frames, Render render)
     {
-        while ((framesOfStride > 0 || way.isMoving()) && frames > 0)
-        {
-            if (framesOfStride == 0)
-            {
-                way.step();
-                step = (way.now - now) * (1.0f / stride);
-            }
+        int const moving = isMoving() ? glide (offset, frames, render) : 0;
 
-            int const count = std::min (frames, stride - framesOfStride);
-            render (Moving { now, step, framesOfStride }, offset, count);
-            offset += count;
-            frames -= count;
-            framesOfStride += count;
-
-            if (framesOfStride == stride)
-            {
-                now = way.now;
-                framesOfStride = 0;
-            }
-        }
-
-        if (frames > 0)
-            render (Still { now }, offset, frames);
+        if (frames > moving)
+            render (Still { now }, offset + moving, frames - moving);
     }
 
 private:
@@ -125,6 +106,37 @@ private:
         operator T() const { return start; }
         T operator()() { return start + step * (float) ++frame; }
     };
+
+    bool isMoving() const { return framesOfStride > 0 || way.isMoving(); }
+
+    /** Answers after how many frames it has arrived. Apart, so that it costs the usual loop no registers. */
+    template <class Render>
+    [[gnu::noinline, gnu::flatten]] int glide (int offset, int frames, Render& render)
+    {
+        int done = 0;
+
+        while (isMoving() && done < frames)
+        {
+            if (framesOfStride == 0)
+            {
+                way.step();
+                step = (way.now - now) * (1.0f / stride);
+            }
+
+            int const count = std::min (frames - done, stride - framesOfStride);
+            render (Moving { now, step, framesOfStride }, offset + done, count);
+            done += count;
+            framesOfStride += count;
+
+            if (framesOfStride == stride)
+            {
+                now = way.now;
+                framesOfStride = 0;
+            }
+        }
+
+        return done;
+    }
 
     SoftWay<T, stride> way; // it stands where the stride ends
     T now {}, step {};      // where the stride began, and what each frame adds

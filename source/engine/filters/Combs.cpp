@@ -136,16 +136,22 @@ public:
                            right.write (fed[1]);
 
                            float const now = delay.next() - (loop == Loop::comb ? 1 : 0);
-                           Stereo const echo { left.read (now), right.read (now + rightExtra) };
+                           Stereo echo { left.read (now), right.read (now + rightExtra) };
 
                            if (feedbackVoice != nullptr)
+                               echo = hosted (echo, position++);
+
+                           if (loop == Loop::comb)
                            {
-                               returned = hosted (echo, position++);
-                               return loop == Loop::comb ? fed : fed * gain + returned;
+                               returned = echo;
+                               return fed;
                            }
 
-                           returned = loop == Loop::comb ? echo : passed + echo;
-                           return loop == Loop::comb ? fed : returned;
+                           if (feedbackVoice == nullptr)
+                               return returned = passed + echo;
+
+                           returned = echo;
+                           return fed * gain + echo;
                        });
 
             lastReturned = returned;

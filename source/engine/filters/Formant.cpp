@@ -97,7 +97,8 @@ private:
         return sumOf (energy) == 0;
     }
 
-    void step()
+    /** Apart, so that it costs the usual loop no registers. */
+    [[gnu::noinline]] void step()
     {
         --framesToTarget;
 

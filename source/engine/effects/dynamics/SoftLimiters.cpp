@@ -113,7 +113,7 @@ public:
             chains = {};
         }
 
-        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
+        bool process (float** in, float** out, int offset, int frames) override
         {
             float const knee = kneeAt (paramValue (hardness));
             auto const bend = [=] (Stereo x) { return each (x, [=] (float s) { return softKnee (s, knee, -knee); }); };
@@ -160,7 +160,7 @@ public:
     {
         using GainVoice::GainVoice;
 
-        [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
+        bool process (float** in, float** out, int offset, int frames) override
         {
             limit (in, out, offset, frames, [] (Stereo x) { return each (x, softClip); });
             return true;
