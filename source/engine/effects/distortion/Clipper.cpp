@@ -63,7 +63,8 @@ public:
                     mixFrames (in, out, from, count, wet(),
                                [&] (Stereo x)
                                {
-                                   auto const cut = [top = ceiling()] (Stereo y)
+                                   // On its way to 0 a glide may pass it by a rounding.
+                                   auto const cut = [top = std::max (ceiling(), 0.0f)] (Stereo y)
                                    { return each (y, [=] (float s) { return std::clamp (s, -top, top); }); };
 
                                    return effect.settings.oversample ? oversampler.process (x, cut) : cut (x);
