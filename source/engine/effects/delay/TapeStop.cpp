@@ -406,7 +406,7 @@ public:
         if (fades)
             fadeFrom (before);
 
-        eraseIsPending = fades;
+        eraseIsPending = fades && ! tape.isBlank();
     }
 
     void controlTick() override

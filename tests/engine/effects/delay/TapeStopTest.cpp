@@ -540,6 +540,22 @@ TEST (TapeStop, AnEmptyTapeIsRecordedInANewWayFromItsFirstFrame)
     EXPECT_THAT (bench.render (constant (1, 8000)), Each (0));
 }
 
+// A host may say that its song stands right after the tape was activated.
+TEST (TapeStop, AnEmptyTapeBeginsWithAFadeAlsoWhenTheHostStopsBefore)
+{
+    TypeBench bench;
+    auto& tape = bench.add ("@TapeStop", R"({"clearOnTransportStop":true})");
+    tape.transportStopped();
+    bench.tick();
+    bench.render (constant (1, 500));
+
+    bench.set (tape, "Rewind", 1);
+    float before = 1;
+    for (float const now : bench.render (constant (1, 1000)))
+        ASSERT_LT (std::abs (now - std::exchange (before, now)), 0.02f);
+    EXPECT_EQ (before, 0);
+}
+
 // As for a note whose modulation holds the switch: it would begin with a burst.
 TEST (TapeStop, AFreshTapeThatWindsAtOnceLetsNothingThrough)
 {
