@@ -1,5 +1,4 @@
 // What a user types for a parameter, understood by the parameter's own texts.
-
 #pragma once
 
 #include <functional>

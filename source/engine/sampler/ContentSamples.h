@@ -21,8 +21,7 @@ struct FileInContent
     then under "samples/". No path leads out of the content. */
 FileInContent findInContent (VtoPlugin const& plugin, std::string path);
 
-/** For PlaysFiles. The kinds are the extensions that the type takes, as the message lists them: R"(".wav" and
- * ".vtos")". */
+/** For PlaysFiles. The kinds are the extensions that the type takes, in quotes, as the message lists them. */
 std::string findSampleProblem (VtoPlugin& plugin, std::string const& path, std::string const& kinds);
 
 /** Whether a parameter that selects a file may load it within the call: only while a patch is applied, and never on a

@@ -385,7 +385,7 @@ private:
 
         checkReference (uid, "links", target);
 
-        auto const parameter = Ostrak::getMemberOr (link, "p", 0);
+        auto const parameter = getMemberOr (link, "p", 0);
 
         if (auto const problem = describeMissing (parameter, target, instrument); ! problem.empty())
             return add (uid, "\"links\" " + problem);
