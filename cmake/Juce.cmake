@@ -33,11 +33,16 @@ spindra_precompile(juce_headers USES juce_once HEADERS <juce_audio_processors/ju
 # spindra_mend_juce_file(<path> <wrong> <right>...)
 #
 # Copies a file of JUCE's modules into the build's folder "mended", with each wrong text replaced by the right one.
+# Stops where the file lacks one: this JUCE has other faults then, or the same in other words.
 function(spindra_mend_juce_file path)
     file(READ ${JUCE_MODULES_DIR}/${path} text)
     math(EXPR last "${ARGC} - 1")
     foreach(right RANGE 2 ${last} 2)
         math(EXPR wrong "${right} - 1")
+        string(FIND "${text}" "${ARGV${wrong}}" place)
+        if(place EQUAL -1)
+            message(FATAL_ERROR "JUCE's ${path} lacks what is to be mended here: ${ARGV${wrong}}")
+        endif()
         string(REPLACE "${ARGV${wrong}}" "${ARGV${right}}" text "${text}")
     endforeach()
     file(WRITE ${CMAKE_BINARY_DIR}/Mended.tmp "${text}")
