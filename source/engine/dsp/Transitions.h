@@ -32,20 +32,23 @@ public:
     {
         constexpr int stride = 8;
 
-        while (remaining > 0 && frames > 0)
+        while (frames > 0)
         {
-            if (remaining % stride == 0)
-                move ((float) stride / (float) remaining);
+            int count = frames;
 
-            int const count = std::min (frames, (remaining - 1) % stride + 1);
-            render (offset, count);
+            if (remaining > 0)
+            {
+                if (remaining % stride == 0)
+                    move ((float) stride / (float) remaining);
+
+                count = std::min (frames, (remaining - 1) % stride + 1);
+                remaining -= count;
+            }
+
+            render (offset, count); // the only call, as a whole kernel may be compiled into it
             offset += count;
             frames -= count;
-            remaining -= count;
         }
-
-        if (frames > 0)
-            render (offset, frames);
     }
 
 private:
