@@ -130,7 +130,7 @@ foreach(module juce_core juce_gui_basics)
 endforeach()
 set_target_properties(juce_once PROPERTIES SOURCES "${sources}")
 
-# The target gets JUCE 7.0.5's VST3 wrapper without eight of its faults.
+# The target gets JUCE 7.0.5's VST3 wrapper without these faults.
 function(spindra_mend_vst3_wrapper target)
     # It copies a vector in every block, an allocation on the audio thread. And it is silent when it gets more channels
     # than it asked for, as on Ardour's mono tracks.
@@ -151,9 +151,14 @@ function(spindra_mend_vst3_wrapper target)
     # It listens to the processor while it still fills its list of parameters, which the message thread walks at each
     # change. Here it listens once the list is whole.
     #
+    # At a new scale it gives the editor its old size back, a little larger each time. Here the editor decides, which knows
+    # what the screen has room for.
+    #
     # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
     #
-    # And all editors stand still when one of them closes, since it takes the host's event loop away from the others.
+    # Its editors lend the host's event loop to each other, and go on with one that is gone where a host closes them in
+    # another order than JUCE expects. `HostLoops` does this here. And an editor that outlives its instance still needs
+    # the processor when it goes.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
@@ -163,13 +168,29 @@ function(spindra_mend_vst3_wrapper target)
         "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));"
         "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));
             pluginInstance->addListener (this);"
+        "pluginEditor->setBounds (prevEditorBounds.withPosition (0, 0));" ""
         "if (currentProgram != paramValue)"
         "if (currentProgram != paramValue && currentProgram < pluginInstance->getNumPrograms())"
         "const auto programValue = getProgramValueFromNormalised (v);" "if (v > 1)
                 return false;
             const auto programValue = getProgramValueFromNormalised (v);"
-        "hostRunLoops.erase (runLoop);"
-        "const auto one = hostRunLoops.find (runLoop); if (one != hostRunLoops.end()) hostRunLoops.erase (one);"
+        "#include <unordered_map>" "#include <unordered_map>
+ #include \"processor/HostLoops.h\""
+        "SharedResourcePointer<EventHandler> eventHandler;" ""
+        "eventHandler->registerHandlerForFrame (plugFrame);" "hostLoops.Follow (*this, plugFrame);"
+        "eventHandler->unregisterHandlerForFrame (plugFrame);" "hostLoops.Follow (*this, nullptr);"
+        "REFCOUNT_METHODS (Vst::EditorView)" "REFCOUNT_METHODS (Vst::EditorView)
+
+        ~JuceVST3Editor() override { removed(); }
+
+        tresult PLUGIN_API setFrame (IPlugFrame* frame) override
+        {
+            if (isAttached())
+                hostLoops.Follow (*this, frame);
+            return EditorView::setFrame (frame);
+        }"
+        "AudioProcessor& pluginInstance;" "AudioProcessor& pluginInstance;
+        const VSTComSmartPtr<JuceAudioProcessor> processorOfInstance { owner->audioProcessor };"
         "static thread_local bool inParameterChangedCallback = false;"
         "static thread_local bool inParameterChangedCallback = false;
 
