@@ -119,23 +119,32 @@ void LayerVoiceManager::voiceLimitReached (Ostrak::IVoice* newVoice)
         victim->steal();
 }
 
-// None is free: the one that has faded out the furthest gives way at once, else the key that has been parked longest.
+// None is free: the key that has been parked longest gives way, else at once the voice that has faded out the furthest.
 Ostrak::IVoice* LayerVoiceManager::stealVoice (uint8_t, int8_t, uint8_t, Ostrak::IVoice*)
 {
-    LayerVoice* quietest = nullptr;
+    releaseFinishedVoices(); // in a chord, those of the earlier keys end before they are heard
 
-    forEachActiveVoice (
-        [&] (LayerVoice& voice)
-        {
-            if (voice.isFadingOut() && (quietest == nullptr || voice.fadeGain < quietest->fadeGain))
-                quietest = &voice;
-        });
+    if (auto* ended = pool.pop())
+        return ended;
 
-    if (quietest != nullptr)
-        removeVoice (quietest);
-    else if (! parked.empty())
-        releaseParkedIf ([oldest = parked.front()] (LayerVoice const& voice) { return &voice == oldest; });
+    LayerVoice* victim = parked.empty() ? nullptr : parked.front();
 
+    if (victim == nullptr)
+        forEachActiveVoice (
+            [&] (LayerVoice& voice)
+            {
+                if (voice.isFadingOut() && (victim == nullptr || voice.fadeGain < victim->fadeGain))
+                    victim = &voice;
+            });
+
+    if (victim == nullptr)
+        return nullptr;
+
+    if (isMono() && ! trueLegato && keepHeldVoices && victim->held)
+        hold ({ victim->key, (uint8_t) victim->velocity, victim->channel, victim->startStamp });
+
+    releaseParkedIf ([=] (LayerVoice const& voice) { return &voice == victim; });
+    removeVoice (victim);
     return pool.pop();
 }
 
@@ -150,8 +159,7 @@ Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t
     if (trueLegato)
     {
         HeldNote const note { key, (uint8_t) velocity, channel };
-        forgetHeldNote (note);
-        heldNotes.push_back (note);
+        hold (note);
 
         if (current != nullptr && current->held && ! current->isFadingOut())
         {
@@ -163,8 +171,14 @@ Ostrak::IVoice* LayerVoiceManager::noteOn (uint8_t key, int8_t velocity, uint8_t
         forEachActiveVoice ([] (LayerVoice& voice) { voice.held = false; });
     }
 
+    return startLine ({ key, (uint8_t) velocity, channel }, parent);
+}
+
+Ostrak::IVoice* LayerVoiceManager::startLine (HeldNote note, Ostrak::IVoice* parent)
+{
     fadeOutAll();
-    return current = static_cast<LayerVoice*> (VoiceManager::noteOn (key, velocity, channel, parent));
+    auto* voice = VoiceManager::noteOn (note.key, (int8_t) note.velocity, note.channel, parent);
+    return current = static_cast<LayerVoice*> (voice);
 }
 
 void LayerVoiceManager::noteOff (uint8_t key, uint8_t velocity, uint8_t channel)
@@ -181,9 +195,10 @@ void LayerVoiceManager::noteOff (uint8_t key, uint8_t velocity, uint8_t channel)
 
     auto playsThisNote = [=] (LayerVoice const& voice) { return voice.channel == channel && voice.key == key; };
     releaseParkedIf (playsThisNote);
+    forgetHeldNote ({ key, velocity, channel });
 
     if (current != nullptr && playsThisNote (*current))
-        restoreParkedVoice();
+        returnToHeldKey();
 }
 
 void LayerVoiceManager::legatoNoteOff (HeldNote released)
@@ -207,8 +222,8 @@ void LayerVoiceManager::moveLine (HeldNote note, bool restored)
     current->setNote (note.key, note.velocity, restored);
 }
 
-// The key that was pressed last comes back, whether its voice is parked or still on its way out.
-void LayerVoiceManager::restoreParkedVoice()
+// The key that was pressed last comes back, whether its voice is parked, still on its way out or lost to a later key.
+void LayerVoiceManager::returnToHeldKey()
 {
     auto* leaving = std::exchange (current, nullptr);
 
@@ -227,6 +242,17 @@ void LayerVoiceManager::restoreParkedVoice()
                 if (voice.held && voice.isFadingOut())
                     consider (&voice);
             });
+
+    auto const isOlder = [] (HeldNote a, HeldNote b) { return a.startStamp < b.startStamp; };
+
+    if (auto const stolen = std::max_element (heldNotes.begin(), heldNotes.end(), isOlder);
+        stolen != heldNotes.end() && (current == nullptr || stolen->startStamp > current->startStamp))
+    {
+        auto const note = *stolen;
+        heldNotes.erase (stolen);
+        startLine (note, nullptr);
+        return;
+    }
 
     if (current == nullptr)
         return;
@@ -287,6 +313,12 @@ void LayerVoiceManager::suspend()
 
     for (auto* voice : parked)
         voice->suspend();
+}
+
+void LayerVoiceManager::hold (HeldNote note)
+{
+    forgetHeldNote (note);
+    heldNotes.push_back (note);
 }
 
 void LayerVoiceManager::forgetHeldNote (HeldNote note)

@@ -10,7 +10,8 @@ namespace Vto
 /** Decides which voice of a layer plays which note: polyphony with stealing, or a monophonic line.
 
     The line either retriggers, and parks the voices of keys that are still held to bring them back later, or it is
-    truly legato and moves one voice from key to key. A parked voice is neither active nor free.
+    truly legato and moves one voice from key to key. A parked voice is neither active nor free. A key that has lost its
+    voice to later ones begins anew.
 */
 class LayerVoiceManager : public Ostrak::VoiceManager<LayerVoice>
 {
@@ -53,6 +54,7 @@ private:
     struct HeldNote
     {
         uint8_t key, velocity, channel;
+        int startStamp = 0; // of its voice, which was stolen
 
         bool isSameKey (HeldNote other) const { return key == other.key && channel == other.channel; }
     };
@@ -61,7 +63,9 @@ private:
     void takeMode();
     void legatoNoteOff (HeldNote released);
     void moveLine (HeldNote note, bool restored);
-    void restoreParkedVoice();
+    Ostrak::IVoice* startLine (HeldNote note, Ostrak::IVoice* parent);
+    void returnToHeldKey();
+    void hold (HeldNote note);
     void forgetHeldNote (HeldNote note);
     void forgetLine();
 
@@ -76,6 +80,6 @@ private:
 
     LayerVoice* current = nullptr; // of the monophonic line
     std::vector<LayerVoice*> parked;
-    std::vector<HeldNote> heldNotes; // oldest first
+    std::vector<HeldNote> heldNotes; // oldest first; of a line that retriggers, only those whose voices were stolen
 };
 } // namespace Vto

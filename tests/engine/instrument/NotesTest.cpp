@@ -259,18 +259,34 @@ TEST (Notes, AChordAtThePolyphonyLimitFollowsAnotherWhole)
     }
 }
 
-TEST (Notes, AMonophonicLineForgetsItsOldestKeyRatherThanMissANewOne)
+TEST (Notes, AMonophonicLineGoesBackThroughAllHeldKeysHoweverFewVoicesItHas)
 {
-    InstrumentRig rig (R"({"maxPolyphony":1})");
-    rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":1)") + "]");
-
-    for (int key = 50; key <= e; ++key)
+    for (int const voices : { 1, 2, 4 })
     {
-        rig.press (key);
-        rig.render (4 * tick);
-    }
+        for (int const frames : { 0, 4 * tick }) // from key to key
+        {
+            SCOPED_TRACE (testing::Message() << voices << " voices, " << frames << " frames");
+            InstrumentRig rig (fmt::format (R"({{"maxPolyphony":1,"voiceManagerPolyphonyScaling":{}}})", voices));
+            rig.load (R"("layers":[)" + sineLayer ("L", R"("polyphony":1)") + "]");
 
-    EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+            for (int key = c; key < c + 7; ++key)
+            {
+                rig.press (key);
+                rig.render (frames);
+            }
+
+            rig.release (c + 2);
+
+            for (int const key : { c + 6, c + 5, c + 4, c + 3, c + 1, int (c) })
+            {
+                rig.render (rig.rate / 10);
+                EXPECT_NEAR (rig.heardKey(), key, 0.1);
+                rig.release (key);
+            }
+
+            EXPECT_THAT (rig.heardKeys(), IsEmpty());
+        }
+    }
 }
 
 TEST (Notes, AHeldOneComesBackTheSameHoweverBlocksAreCut)
