@@ -145,8 +145,9 @@ function(spindra_mend_vst3_wrapper target)
     # lock that the message thread keeps while the host takes an edit, so a block could wait for that. The processor
     # takes each point at its frame, and tells its own listeners without a lock.
     #
-    # It restarts the component from inside setComponentState, where Ardour then waits for a lock that it holds itself.
-    # Here the restart goes with the display update that follows a loaded state a little later.
+    # It announces new values from inside setComponentState, where Ardour then waits for a lock that it holds itself. Here
+    # that goes with the display update that follows a loaded state a little later, and only if a value is new: Qtractor
+    # answers by saving the state and restoring it, which would go on without an end.
     #
     # It listens to the processor while it still fills its list of parameters, which the message thread walks at each
     # change. Here it listens once the list is whole.
@@ -162,7 +163,13 @@ function(spindra_mend_vst3_wrapper target)
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
-        "handler->restartComponent (Vst::kParamValuesChanged);" "laterFlags = Vst::kParamValuesChanged;"
+        "setParamNormalized (vstParamId, paramValue);"
+        "const auto valueBefore = (float) getParamNormalized (vstParamId);
+                setParamNormalized (vstParamId, paramValue);
+                if ((float) getParamNormalized (vstParamId) != valueBefore)
+                    laterFlags = Vst::kParamValuesChanged;"
+        "if (auto* handler = getComponentHandler())
+            handler->restartComponent (Vst::kParamValuesChanged);" ""
         "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);"
         "pluginInstance->addListener (this);" ""
         "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));"

@@ -99,6 +99,10 @@ TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
     EXPECT_TRUE (host.restarted.wait (5000)); // or it would go on showing the old values
     EXPECT_EQ (host.numEdits, 0) << "It would put these over the state with its next block";
 
+    component.setState (&state);
+    controller->setComponentState (&state);
+    EXPECT_FALSE (host.restarted.wait (300)) << "Qtractor answers by restoring the same state once more";
+
     controller->setParamNormalized (program, 1);
     for (int waitedMs = 0; host.numEdits == 0 && waitedMs < 5000; ++waitedMs)
         juce::Thread::sleep (1);
