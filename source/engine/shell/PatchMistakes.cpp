@@ -41,14 +41,25 @@ constexpr char const* fileKeys[] { "impulse1", "impulse2", "midifile", "model", 
 constexpr char const* optionalWords[] { "customFeedbackPlugin", "links", "numClone", "numClones", "stash",
                                         "timeDivManager" };
 
-// What is no longer saved there, but still read.
+// What is no longer saved there, but still read; the short ones in links.
 std::set<std::string> const olderWords { "_frequencySmoothingTimeMs",
+                                         "b",
                                          "cutoffApproximation",
+                                         "d",
                                          "exclusiveZone",
                                          "ncop",
                                          "ncpp",
                                          "pitchBendRange",
                                          "transposeRange" };
+
+// clang-format off
+// What people write instead of a word, besides misspelling it. The last row is for links.
+constexpr std::pair<char const*, char const*> otherNames[] {
+    { "param", "parameters" }, { "params", "parameters" }, { "values", "parameters" },
+    { "file", "sample" }, { "file", "impulse1" }, { "file", "midifile" }, { "mainEnvelope", "mainEnv" },
+    { "amount", "k" }, { "min", "m" }, { "max", "M" }, { "mode", "t" }
+};
+// clang-format on
 
 std::string textOf (picojson::value const& json, std::string const& key)
 {
@@ -76,10 +87,11 @@ std::string toText (picojson::value const& value)
     return Ostrak::isReal (value) ? fmt::format ("{}", Ostrak::toDouble (value)) : value.serialize();
 }
 
+/** Null and an empty text leave a parameter as it is. */
 bool isParameterValue (picojson::value const& value)
 {
     return Ostrak::isNumber (value) ? Ostrak::toDouble (value) >= 0 && Ostrak::toDouble (value) <= 1
-                                    : value.is<picojson::null>() || value.to_str() == "-";
+                                    : value.is<picojson::null>() || value.to_str() == "-" || value.to_str().empty();
 }
 
 bool endsWith (std::string const& text, std::string const& end)
@@ -104,11 +116,15 @@ size_t countDifferences (std::string const& a, std::string const& b)
     return row.back();
 }
 
-/** The known word that comes near to an unknown one, or empty. */
+/** The known word that means the same as an unknown one or comes near to it, or empty. */
 std::string findMeant (std::string const& written, picojson::object const& known)
 {
     if (written.empty() || known.empty())
         return {};
+
+    for (auto const& [otherName, word] : otherNames)
+        if (written == otherName && known.count (word) != 0)
+            return word;
 
     auto const asEnd = (char) std::toupper (written[0]) + written.substr (1); // as "settings" in "pluginSettings"
     auto const distance = [&] (std::string const& word)
@@ -241,6 +257,10 @@ public:
     void checkPatch (picojson::value const& patch)
     {
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto&) { ++uses[textOf (plugin, "uid")]; });
+
+        if (uses.empty() && getMember (patch, "params").is<picojson::array>())
+            return; // it holds only the host's values
+
         checkState (patch, instrument);
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto& key) { checkPlugin (plugin, key); });
     }
@@ -375,8 +395,13 @@ private:
             if (getMember (link, key).is<picojson::null>() && getMember (link, olderKey).is<picojson::null>())
                 return add (uid, fmt::format ("a link lacks its \"{}\"", key));
 
+        auto const& known = getMembers (exampleLink);
+        checkWords (uid, link, known, {}, {});
+
         for (auto const& [word, value] : getMembers (link))
-            checkKind (uid, word, value, getMember (exampleLink, word));
+            if (known.count (word) + olderWords.count (word) == 0 && findMeant (word, known).empty()
+                && ! value.is<std::string>()) // which is a remark
+                add (uid, fmt::format ("a link has no \"{}\"", word));
 
         auto const target = textOf (link, "uid");
 

@@ -34,21 +34,29 @@ TEST_F (Product, MisspeltWordsInAPatchAreToldWithWhatWasMeant)
 {
     write ("presets/Init.vtop", R"({"path":"@VtoInstrument","uid":"Instrument","parameter":[1],
         "fxs":[{"path":"@Gain","uid":"Gain","pluginSettings":{"centreGain":0,"comment":"soft"}},
-               {"path":"@Gain","uid":"Twin"},{"path":"@Gain","uid":"Twin"},{"pth":"@Gain","uid":"Lost"}],
-        "layers":[{"path":"@VtoLayer","uid":"Keys","mods":[{"path":"lLFO","uid":"Saw"}],
-                                                   "oscs":[{"path":"@Saw","uid":"Saw"}]}],
+               {"path":"@Gain","uid":"Twin"},{"path":"@Gain","uid":"Twin"},{"pth":"@Gain","uid":"Lost"},
+               {"path":"@Convolver","uid":"Hall","params":[1],"file":"Hall.wav"}],
+        "layers":[{"path":"@VtoLayer","uid":"Keys","mainEnvelope":"Saw","mods":[{"path":"lLFO","uid":"Saw"}],
+                   "oscs":[{"path":"@Saw","uid":"Saw"},{"path":"@Sampler","uid":"Kick","file":"Kick.wav"}]}],
         "mods":[{"path":"lLFO","uid":"Wobble","settings":{"minFreq":1},"link":[],
-                 "links":[{"uid":"Gain","p":6},{"uid":"Gain","parameter":5}]}]})");
+                 "links":[{"uid":"Gain","p":6},{"uid":"Gain","parameter":5},
+                          {"uid":"Gain","p":5,"amount":0.5,"depth":1,"comment":"slow"}]}]})");
     open();
     EXPECT_THAT (alerts.shown,
                  UnorderedElementsAre (HasSubstr (R"("Instrument": "parameter" should probably be "parameters")"),
                                        HasSubstr (R"("Gain": "centreGain" should probably be "centerGain")"),
                                        HasSubstr (R"("Lost" lacks its "path")"),
                                        HasSubstr (R"(two plug-ins have the uid "Twin")"),
+                                       HasSubstr (R"("Hall": "params" should probably be "parameters")"),
+                                       HasSubstr (R"("Hall": "file" should probably be "impulse1")"),
+                                       HasSubstr (R"("Keys": "mainEnvelope" should probably be "mainEnv")"),
+                                       HasSubstr (R"("Kick": "file" should probably be "sample")"),
                                        HasSubstr (R"(two plug-ins have the uid "Saw")"),
                                        HasSubstr (R"("Wobble": "settings" should probably be "pluginSettings")"),
                                        HasSubstr (R"("Wobble": "link" should probably be "links")"),
                                        HasSubstr (R"("Wobble": a link lacks its "p")"),
+                                       HasSubstr (R"("Wobble": "amount" should probably be "k")"),
+                                       HasSubstr (R"("Wobble": a link has no "depth")"),
                                        HasSubstr (R"("Wobble": "links" names parameter 6 of "Gain", which has 6)")));
 }
 
@@ -137,15 +145,22 @@ TEST_F (Product, LinksThatNoNoteFeelsAreTold)
 TEST_F (Product, WhatTheEngineSavesOrOlderPatchesHoldIsNoMistake)
 {
     write ("presets/Init.vtop", R"({"path":"@VtoInstrument","uid":"Instrument","pitchBendRange":2,
-        "fxs":{"a":[{"path":"@Gain","uid":"Gain","numClone":1,"ncpp":3,"parameters":["-",0.5]},
+        "fxs":{"a":[{"path":"@Gain","uid":"Gain","numClone":1,"ncpp":3,"parameters":["-",0.5,""]},
                     {"path":"@XPANDF","uid":"Filter","pluginSettings":{"cutoffApproximation":true}},
                     {"path":"@RingMod","uid":"Ring","pluginSettings":{"_frequencySmoothingTimeMs":20}}]},
         "layers":[{"path":"@VtoLayer","uid":"Keys","numClones":1,
-                   "oscs":[{"path":"@Saw","uid":"Saw","ncop":8,"pluginSettings":{"transposeRange":12}}]}]})");
+                   "oscs":[{"path":"@Saw","uid":"Saw","ncop":8,"pluginSettings":{"transposeRange":12}}]}],
+        "mods":[{"path":"lLFO","uid":"Wobble","links":[{"d":"Gain","p":5,"b":true}]}]})");
     open();
 
-    write ("presets/Saved.vtop", engine().instrument->getState (false));
-    engine().hub().expansionPresetRequested.fire (engine().project->getMainExpansion(), "Saved.vtop");
+    for (bool const asParameters : { false, true })
+    {
+        engine().project->savePresetsAsParameters = asParameters;
+        write ("presets/Saved.vtop", engine().instrument->getState (false));
+        engine().project->savePresetsAsParameters = false;
+        engine().hub().expansionPresetRequested.fire (engine().project->getMainExpansion(), "Saved.vtop");
+    }
+
     EXPECT_NE (engine().instrument->findPlugin ("Keys[2]"), nullptr);
     EXPECT_THAT (alerts.shown, IsEmpty());
 }
