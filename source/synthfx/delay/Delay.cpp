@@ -94,19 +94,6 @@ void Delay::render (Block block)
 namespace
 {
 const auto envelopeTime = secondsRange (0.01f, 1.0f);
-
-/** Below the middle a gain that falls from 1 with the level; above it one that rises to 1. */
-struct LevelResponse
-{
-    explicit LevelResponse (float v)
-        : base (1.0f - 2.2f * std::max (v - 0.5f, 0.0f)), amount (40.0f * (v - 0.5f) * std::abs (v - 0.5f))
-    {
-    }
-
-    float at (float level) const { return std::clamp (base + amount * level, 0.0f, 1.0f); }
-
-    float base, amount;
-};
 } // namespace
 
 DynamicDelay::DynamicDelay (qvDSP_Parent* parent, HostContext* hostContext)
@@ -126,6 +113,7 @@ DynamicDelay::DynamicDelay (qvDSP_Parent* parent, HostContext* hostContext)
                  { "Mix", "Mix", &types::percent, 0.5f },
              })
 {
+    addGlides (ofFeedback.base, ofFeedback.amount, ofEchoes.base, ofEchoes.amount);
 }
 
 bool DynamicDelay::handleMessage (uint32_t code, void*, int64_t)
@@ -146,6 +134,8 @@ void DynamicDelay::reset()
 void DynamicDelay::apply (int slot, float v)
 {
     Delay::apply (slot, v);
+    ofFeedback.set (valueOf (envToFeedbackSlot));
+    ofEchoes.set (valueOf (envToMixSlot));
 
     if (slot == envRateSlot)
         envelope.release = smoother.coefficient = timeCoefficient (std::exp (4.0f * v - 5.0f), sampleRate);
@@ -153,8 +143,6 @@ void DynamicDelay::apply (int slot, float v)
 
 void DynamicDelay::render (Block block)
 {
-    const LevelResponse ofFeedback (valueOf (envToFeedbackSlot)), ofEchoes (valueOf (envToMixSlot));
-
     renderEchoes (block,
                   [&] (Stereo x, Stereo heard)
                   {

@@ -70,6 +70,20 @@ private:
         envRateSlot
     };
 
+    /** Below the middle a gain that falls from 1 with the level; above it one that rises to 1. */
+    struct LevelResponse
+    {
+        Glide base, amount;
+
+        void set (float v)
+        {
+            base.target = 1.0f - 2.2f * std::max (v - 0.5f, 0.0f);
+            amount.target = 40.0f * (v - 0.5f) * std::abs (v - 0.5f);
+        }
+
+        float at (float level) { return std::clamp (base.next() + amount.next() * level, 0.0f, 1.0f); }
+    };
+
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
@@ -77,5 +91,6 @@ private:
 
     Follower envelope;
     OnePole<float> smoother;
+    LevelResponse ofFeedback, ofEchoes;
 };
 } // namespace Belvik::Qz4M

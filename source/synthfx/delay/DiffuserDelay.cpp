@@ -118,7 +118,8 @@ void DiffusingEcho::renderEchoes (Block block, Place&& place)
 
             if (fade != Fade::none)
             {
-                y = lerp (y * weightsInFade, x, fadedOut);
+                // On the way to the bare input the sides part, and meet there.
+                y = lerp (y * lerp (both (1.0f), weightsInFade, fadedOut), x, fadedOut);
                 advanceFade();
             }
 
