@@ -549,7 +549,8 @@ void Vinyl::reset()
 {
     clear (filter, tone, gate, pop, holdRemaining);
     clock = makeCutoffClock (sampleRate);
-    perFrame = float (ReducedRate (sampleRate).factor);
+    scratchClock = { ReducedRate (sampleRate).factor };
+    perFrame = float (scratchClock.period);
     hissLevel = 0.1f * std::sqrt (perFrame);
 }
 
@@ -562,8 +563,8 @@ void Vinyl::apply (int, float)
     noiseLevel.target = square (valueOf (noiseLevelSlot));
     cutoff = 2.0f * displayOf (freqSlot) * inverseSampleRate;
     tone.coefficient = cutoffOf (toneSlot);
-    crackleChance = 400.0f * square (valueOf (densitySlot)) * inverseSampleRate;
-    popChance = 2.0f * valueOf (popsSlot) * inverseSampleRate;
+    crackleChance = 400.0f * square (valueOf (densitySlot)) * perFrame * inverseSampleRate;
+    popChance = 2.0f * valueOf (popsSlot) * perFrame * inverseSampleRate;
     holdFrames = int (displayOf (holdSlot) * sampleRate);
     gate.attack = 0.01f / perFrame;
     gate.release = timeCoefficientOf (releaseSlot);
@@ -578,12 +579,19 @@ float Vinyl::nextGate (float level)
 
 Stereo Vinyl::nextNoise()
 {
+    pop *= 1.0f - 0.005f / perFrame;
+
+    if (! scratchClock.tick())
+        return tone.lowPass (hissLevel * Stereo { hiss.nextBipolar(), hiss.nextBipolar() } + pop);
+
+    if (random.nextUnipolar() < popChance)
+        pop = random.nextBipolar();
+
     const auto hissAndCrackle = [this]
     {
         return hissLevel * random.nextBipolar()
                + (random.nextUnipolar() < crackleChance ? 2.0f * perFrame * random.nextBipolar() : 0.0f);
     };
-    pop = random.nextUnipolar() < popChance ? random.nextBipolar() : (1.0f - 0.005f / perFrame) * pop;
     return tone.lowPass (Stereo { hissAndCrackle(), hissAndCrackle() } + pop);
 }
 

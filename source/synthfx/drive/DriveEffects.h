@@ -289,9 +289,10 @@ private:
     Stereo nextNoise();
 
     MultiPoleFilter filter;
-    RandomNoise random;
+    RandomNoise random, hiss;
     OnePole<Stereo> tone;
     ControlClock clock;
+    ControlClock scratchClock; ///< ticks at 44.1 or 48 kHz, so that all rates have the same pops and crackles
     Glide drive, saturation, makeUp, width, noiseLevel;
     Follower gate;
     float cutoff = 0.0f, crackleChance = 0.0f, popChance = 0.0f, pop = 0.0f;
