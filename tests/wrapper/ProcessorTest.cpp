@@ -408,6 +408,39 @@ TEST_F (PluginThreads, ABlockNeitherAllocatesNorLocks)
     EXPECT_EQ (listener.heard[1], 0.25f);
 }
 
+// A host that does not play may restore an older state before its next block. What it has not heard of is lost then.
+TEST_F (PluginThreads, AnEditGoesWithTheNextBlockOrAtOnceInAHostThatDoesNotPlay)
+{
+    std::atomic<std::thread::id> reader;
+    ThreadEnqueuer editor (plugin->GetQueues());
+    const auto edit = [&] (int patienceMs)
+    {
+        reader = std::thread::id();
+        editor.PostToAudioThread ([&] { reader = std::this_thread::get_id(); });
+        return RunMessagesUntil ([&] { return reader.load() != std::thread::id(); }, patienceMs);
+    };
+
+    std::atomic<bool> done { false };
+    std::thread host (
+        [&]
+        {
+            juce::Random random (1);
+            for (; ! done; juce::Thread::sleep (186 + random.nextInt (300))) // 8192 frames on a busy machine
+                Process();
+        });
+
+    for (int i = 0; i < 8; ++i)
+    {
+        EXPECT_TRUE (edit (20000));
+        EXPECT_EQ (reader.load(), host.get_id());
+    }
+
+    done = true;
+    host.join();
+    plugin->releaseResources();
+    EXPECT_TRUE (edit (900));
+}
+
 TEST_F (PluginThreads, StatesAndEditorsComeAndGoWhileAudioRuns)
 {
     std::atomic<bool> done { false };

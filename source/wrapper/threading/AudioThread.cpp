@@ -1,24 +1,11 @@
 #include "wrapper/threading/AudioThread.h"
 
-#include <chrono>
-
 namespace
 {
-constexpr int graceMs = 4000; // hosts take their time between creating a plug-in and its first block
-constexpr int checkPeriodMs = 1000;
+constexpr int checkPeriodMs = 1000; // longer than any block, and than the pauses of a host that renders ahead
 constexpr int standInPeriodMs = 20;
 constexpr int untilWoken = -1;
 } // namespace
-
-Watchdog::Watchdog (juce::String watchdogName, juce::int64 nowMs) : name (std::move (watchdogName)), birthMs (nowMs) {}
-
-juce::int64 Watchdog::GetNowMs()
-{
-    using namespace std::chrono;
-    return duration_cast<milliseconds> (steady_clock::now().time_since_epoch()).count();
-}
-
-void Watchdog::Check (juce::int64 nowMs) { running = beaten.exchange (false) || nowMs - birthMs < graceMs; }
 
 AudioThread::ScopedGate::ScopedGate (AudioThread& audioThread)
     : owner (audioThread), held (! owner.gateTaken.exchange (true)),
@@ -55,12 +42,11 @@ AudioThread::~AudioThread()
     standIn.join();
 }
 
-void AudioThread::CheckWatchdogs (juce::int64 nowMs)
+void AudioThread::ExpectBlocks (bool expected)
 {
-    processWatchdog.Check (nowMs);
-
-    if (! processWatchdog.IsRunning())
-        wakeStandIn.signal();
+    processWatchdog.Beat(); // the first block may take its time
+    blocksAreExpected = expected;
+    wakeStandIn.signal();
 }
 
 void AudioThread::Watch()
@@ -68,7 +54,12 @@ void AudioThread::Watch()
     juce::Thread::setCurrentThreadName ("AudioWatchdog");
 
     while (! wakeWatcher.wait (checkPeriodMs))
-        CheckWatchdogs (Watchdog::GetNowMs());
+    {
+        processWatchdog.Check();
+
+        if (IsStalled())
+            wakeStandIn.signal();
+    }
 }
 
 void AudioThread::StandIn()
@@ -77,7 +68,7 @@ void AudioThread::StandIn()
 
     while (! ending)
     {
-        const auto stalled = ! processWatchdog.IsRunning();
+        const auto stalled = IsStalled();
 
         if (stalled)
             const ScopedGate runsTheQueues (*this);

@@ -8,22 +8,14 @@
 class Watchdog
 {
 public:
-    explicit Watchdog (juce::String name, juce::int64 nowMs = GetNowMs());
+    void Beat() { checksSinceBeat = 0; }
+    void Check() { ++checksSinceBeat; }
 
-    static juce::int64 GetNowMs();
-
-    void Beat() { beaten.store (true, std::memory_order_relaxed); }
-    void Check (juce::int64 nowMs);
-
-    // As of the last check: it was beaten since the check before, or is too young to tell.
-    bool IsRunning() const { return running; }
-
-    const juce::String name;
+    // The first check may come right behind a beat.
+    bool IsRunning() const { return checksSinceBeat < 2; }
 
 private:
-    const juce::int64 birthMs;
-    std::atomic<bool> beaten { false };
-    std::atomic<bool> running { true };
+    std::atomic<int> checksSinceBeat { 0 };
 };
 
 // Runs the audio-side queues: at the start of each block, or on a thread of its own while the host does not process.
@@ -58,16 +50,19 @@ public:
         const ScopedGate gate;
     };
 
-    // The time is that of Watchdog::GetNowMs.
-    void CheckWatchdogs (juce::int64 nowMs);
+    // A host says ahead whether it will process. One that does not may restore an older state before its next block, so
+    // it has to hear of an edit at once.
+    void ExpectBlocks (bool expected);
 
 private:
+    bool IsStalled() const { return ! blocksAreExpected || ! processWatchdog.IsRunning(); }
     void Watch();
     void StandIn();
 
     ThreadQueues& queues;
     OutboundQueue outbound { "Audio Processing", 10240 };
-    Watchdog processWatchdog { "Process" };
+    Watchdog processWatchdog;
+    std::atomic<bool> blocksAreExpected { false };
     std::atomic<bool> gateTaken { false };
     std::atomic<bool> ending { false };
     juce::WaitableEvent wakeWatcher, wakeStandIn;

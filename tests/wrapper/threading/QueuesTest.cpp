@@ -122,18 +122,6 @@ TEST_F (Queues, ABlockRunsAndPostsItemsWithoutAllocatingOrLocking)
     EXPECT_TRUE (RunMessagesUntil ([&] { return calls == "m"; }));
 }
 
-TEST (Watchdog, StallsWhenOldAndNotBeaten)
-{
-    Watchdog watchdog ("Test", 0);
-    const auto runsAt = [&] (int ms) { return watchdog.Check (ms), watchdog.IsRunning(); };
-
-    EXPECT_TRUE (runsAt (3999));
-    EXPECT_FALSE (runsAt (4001));
-    watchdog.Beat();
-    EXPECT_TRUE (runsAt (5000));
-    EXPECT_FALSE (runsAt (6000));
-}
-
 TEST_F (QueuesThreads, EditsArriveWhileTheHostDoesNotProcess)
 {
     const QueueRunner runner (queues);
