@@ -16,6 +16,9 @@ public:
     virtual float getDefaultValue (int index) = 0;
     virtual void clearPendingActions() = 0;
 
+    /** Ahead of the first block of a song. */
+    virtual void transportStarted() {}
+
     /** Before each tick, with the frames since the start of the host's block: what was due by then. */
     virtual void deliverAutomation (int64_t) {}
 

@@ -243,6 +243,9 @@ void Instrument::transportStarted()
 
     if (RenderGate::Block const block (gate); block)
     {
+        if (parameters != nullptr)
+            parameters->transportStarted();
+
         // A song begins as loud as it says, without a glide from its end.
         takeParameterChanges();
         output.settle (getSampleRate());

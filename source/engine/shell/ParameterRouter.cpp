@@ -197,6 +197,15 @@ void ParameterRouter::deliverAutomation (int64_t framesRendered)
     automation.resize (numWaiting);
 }
 
+// A song begins with what its automation holds, also where a plug-in has moved that since. The host only repeats the
+// value that it sent before, which alone would change nothing.
+void ParameterRouter::transportStarted()
+{
+    for (int index = 0; index < getNumParameters(); ++index)
+        if (stateOf (index).movedWhileHeld.exchange (false))
+            setValue (index, getValue (index));
+}
+
 void ParameterRouter::endBlock (int frames)
 {
     deliverAutomation (frames + 1);
@@ -541,7 +550,8 @@ bool ParameterRouter::isHeldByAutomation (int index) const
 {
     constexpr unsigned longestPause = 32768; // hosts export in blocks of up to 8192 frames
     auto const& state = states[(size_t) index];
-    return state.numRepeats > 1 && numFrames - state.sentAt < longestPause;
+    unsigned const sentAt = state.sentAt; // read first, so that it is never ahead of the present frame
+    return state.numRepeats > 1 && numFrames - sentAt < longestPause;
 }
 
 void ParameterRouter::tellHost (Uid uid, int parameter, float value)
@@ -563,11 +573,9 @@ void ParameterRouter::tellHeldMoves()
 {
     for (int index = 0; index < getNumParameters() && hub.shell != nullptr; ++index)
     {
-        auto& state = stateOf (index);
-        if (! state.movedWhileHeld || isHeldByAutomation (index))
+        if (isHeldByAutomation (index) || ! stateOf (index).movedWhileHeld.exchange (false))
             continue;
 
-        state.movedWhileHeld = false;
         if (float const value = readBack (index); value != getValue (index))
             hub.shell->setParameterAutomated (index, value);
     }

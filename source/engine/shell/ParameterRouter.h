@@ -25,6 +25,7 @@ public:
     // The host's automation. A point acts at the first control tick behind its frame, wherever blocks begin and end.
     void automate (int index, float value, int frame); // of what is rendered next; in order for each parameter
     void deliverAutomation (int64_t framesRendered) override;
+    void transportStarted() override;
     void endBlock (int frames);
 
     void refreshValues(); // finds the targets anew and reads the values back from them
@@ -54,7 +55,7 @@ private:
         std::vector<std::atomic<Target*>> targets; // one for each mapping
         float sent = -1;                           // by the host's automation; how often again, and at which frame
         std::atomic<unsigned> numRepeats { 0 }, sentAt { 0 };
-        bool movedWhileHeld = false; // by its plug-in, and the host has not heard of it
+        std::atomic<bool> movedWhileHeld { false }; // by its plug-in, and the host has not heard of it
     };
 
     struct AutomationPoint

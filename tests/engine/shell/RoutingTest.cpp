@@ -180,6 +180,32 @@ TEST_F (Routing, TheHostHearsOfASwitchThatAPluginPutsOutUnlessItsAutomationHolds
     }
 }
 
+TEST_F (Routing, ASongBeginsWithTheStopThatItsAutomationHoldsAlsoWhereAFastForwardHasEndedIt)
+{
+    open (R"([{"m":{"t":"Tape","p":5}},{"m":{"t":"Tape","p":12}}])");
+    auto const play = [&]
+    {
+        float level = 0;
+        for (int frames = 0; frames < 48000; frames += 512)
+        {
+            plugin->automate (0, 1, 0);
+            level = levelAfter (512);
+        }
+        return level;
+    };
+
+    EXPECT_EQ (play(), 0);
+    plugin->setParameter (1, 1);
+    EXPECT_EQ (play(), 0.5f);
+
+    std::this_thread::sleep_for (std::chrono::milliseconds (110));
+    plugin->idle();
+    EXPECT_EQ (play(), 0.5f);
+
+    host.playing = true;
+    EXPECT_EQ (play(), 0);
+}
+
 TEST_F (Routing, TheHostHearsOfWhatAPluginHasLearnedOrPlayedToItsEnd)
 {
     open (R"([{"m":{"t":"Song","p":5}},{"m":{"t":"Wheel","p":10}},{"m":{"t":"Wheel","p":11}}])");
