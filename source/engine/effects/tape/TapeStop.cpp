@@ -38,7 +38,10 @@ public:
     void beginSong()
     {
         takeFreshTape();
-        settle();
+        wet().start (paramValue (dryWet), 0);
+
+        if (hostKnowsSong())
+            skipBrake();
     }
 
     /** The track may go on, so what was heard fades. Only then is the tape erased. */
@@ -46,7 +49,8 @@ public:
     {
         Head const before = head;
         beginAnew();
-        settle();
+        wet().start (paramValue (dryWet), 0);
+        skipBrake();
         fadeFrom (before);
         eraseIsPending = ! tape.isBlank();
     }
@@ -120,11 +124,14 @@ private:
     bool isOn (int parameter) const { return paramValue (parameter) > 0.5f; }
     bool belongsToNote() const { return effect.processingLevel == 0; }
 
-    /** False when it says nothing of its transport. */
-    bool hostStands() const
+    /** A wave editor knows none: it applies the effect to a mere sound, which is to slow down from its first frame. */
+    bool hostKnowsSong() const { return hostTells (kVstPpqPosValid); }
+    bool hostStands() const { return hostKnowsSong() && ! hostTells (kVstTransportPlaying); }
+
+    bool hostTells (int32_t flag) const
     {
         auto const time = effect.getPresentHostTime();
-        return time && (time->flags & kVstTransportPlaying) == 0;
+        return time && (time->flags & flag) != 0;
     }
 
     // Beginnings
@@ -150,12 +157,10 @@ private:
             motions.turnStop (motions.isStopOn());
     }
 
-    /** Live at once, or standing without a brake: there is nothing to slow down while the host stands, nor when it
-        begins to play. */
-    void settle()
+    /** There is nothing to slow down while the host stands, nor when a song begins: that would only let through a burst
+        of live sound. */
+    void skipBrake()
     {
-        wet().start (paramValue (dryWet), 0);
-
         if (motions.getWanted() == Motion::stopping)
             stand();
     }
@@ -165,9 +170,8 @@ private:
         input = first;
         tape.addLeader (input);
 
-        // While the host stands, a brake would only let through a burst of live sound.
-        if (motions.getWanted() == Motion::stopping && ! belongsToNote() && hostStands())
-            stand();
+        if (! belongsToNote() && hostStands())
+            skipBrake();
 
         beginMotion();
         formerHeads.clear(); // nothing was heard yet that could fade

@@ -497,8 +497,8 @@ TEST (TapeStop, AStopOutlivesAWindThatEndsWithIt)
 TEST (TapeStop, LetsGoOfThePastWhenTheHostStopsOrStarts)
 {
     Deck deck (64000, R"({"clearOnTransportStart":true,"clearOnTransportStop":true})");
-    auto const stop = [&] { deck.tape.transportStopped(); };
-    auto const start = [&] { deck.tape.transportStarted(); };
+    auto const stop = [&] { deck.bench.stopTransport(); };
+    auto const start = [&] { deck.bench.startTransport(); };
 
     // What stands before the first frame of the song is not heard in it; when the host stops, the track may go on.
     for (auto const& [event, fade] : { std::pair<std::function<void()>, int> (stop, Deck::fade), { start, 0 } })
