@@ -1,4 +1,4 @@
-// The base of filters without glides or variants: one kernel, tuned the same way for the sound and for the curve.
+// The base of filters that are one kernel, tuned the same way for the sound and for the curve.
 #pragma once
 
 #include "engine/dsp/Transitions.h"
@@ -67,8 +67,8 @@ private:
 
         void tune (float resonanceNow)
         {
-            auto& value = values[resonance];
-            ScopedValue const present (value, filter.resonanceGlides ? resonanceNow : value);
+            float none = 0; // a filter may have no resonance
+            ScopedValue const present (filter.resonanceGlides ? values[resonance] : none, resonanceNow);
             filter.tune (kernel, values);
             heard = resonanceNow;
             stale = false;
