@@ -148,6 +148,12 @@ public:
         stale = true;
     }
 
+    void controlTick() override
+    {
+        VtoEffect::DryWetRampVoice::controlTick();
+        framesToTuning = 0; // a tick may come early, as where a host starts to play
+    }
+
     bool process (float** in, float** out, int offset, int frames) override
     {
         float* left[] { in[0], in[0] };

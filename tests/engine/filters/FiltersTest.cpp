@@ -1,4 +1,6 @@
 // What sets the filters apart from each other.
+#include "engine/dsp/OnePole.h"
+#include "engine/filters/PlainFilter.h"
 #include "engine/filters/kernels/DualSvfWithFeedback.h"
 #include "tests/engine/filters/FilterBench.h"
 
@@ -257,14 +259,50 @@ TEST (Filters, GlideInPiecesOfAnyLengthAlike)
             for (int jump = 0; jump < 8; ++jump)
             {
                 bench.filter.setParameter (Vto::VtoFilter::cutoff, jump % 2 == 0 ? 0.8f : 0.4f);
-                auto const moved = bench.render (noise (90 * 128, 0.1f), frames);
-                output.insert (output.end(), moved.begin(), moved.end());
+
+                for (int length : { 1001, 90 * 128 })
+                {
+                    auto const moved = bench.render (noise (length, 0.1f), frames);
+                    output.insert (output.end(), moved.begin(), moved.end());
+                    bench.tick(); // early, as where a host starts to play
+                }
             }
             return output;
         };
 
         EXPECT_EQ (inPiecesOf (50), inPiecesOf (128)) << id << " at " << rate;
     }
+}
+
+TEST (Filters, MayHaveNothingButACutoff)
+{
+    struct Kernel : Vto::OnePole<Vto::Stereo>
+    {
+        Vto::Stereo tick (Vto::Stereo x) { return lowPass (x); }
+    };
+
+    struct LowPass : Vto::PlainFilter<Kernel>
+    {
+        explicit LowPass (Vto::VtoInstrument& instrument) : PlainFilter (&instrument, "It", Vto::typeInfo ("@1PLP"))
+        {
+            addCutoff();
+            setProcessingLevel (1);
+            rebuildVoices (true, true);
+        }
+
+        void tune (Kernel& kernel, std::vector<float> const& values) override
+        {
+            kernel.setCutoff (cyclesAt (values.at (cutoff)));
+        }
+    };
+
+    TypeBench bench;
+    LowPass filter (bench.instrument);
+    auto left = constant (0.5f, 44100), right = left;
+    float* channels[] { left.data(), right.data() };
+    filter.processControlTick();
+    filter.processRange (channels, channels, 0, 44100);
+    EXPECT_NEAR (left.back(), 0.5f, 1e-4);
 }
 
 TEST (Filters, GlideForTheirSmoothingTime)
