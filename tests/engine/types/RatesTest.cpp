@@ -16,7 +16,7 @@ constexpr float defaults = -1;
 constexpr double clickAt = 0.05, noteAt = 0.6, noteLength = 0.3, end = 1.2; // seconds
 
 /** A click and a note that are the same at every rate. */
-Signal inputAt (int rate)
+Signal makeInput (int rate)
 {
     return generate ((int) (end * rate),
                      [rate] (int i)
@@ -39,35 +39,40 @@ struct Measures
     double cents = 0;               // the pitch, where one stands out
 };
 
-Measures measure (Signal sound, int rate)
+/** Of one sound, or of the mean of several that chance has made different. */
+Measures measure (std::vector<Signal> const& sounds, int rate)
 {
+    Vto::RealFft const fft (rate < 64000 ? 1 << 16 : 1 << 17);
+    std::vector<std::complex<float>> bins ((size_t) fft.size() / 2 + 1);
+    std::vector<double> energies (bins.size());
+    double energy = 1e-20;
     Measures measures;
 
-    for (size_t i = 0; i < sound.size(); ++i)
-        measures.middle += sound[i] * sound[i] * (double) i / rate;
-
-    measures.middle /= dot (sound, sound) + 1e-20;
-
-    Vto::RealFft const fft (rate < 64000 ? 1 << 16 : 1 << 17);
-    sound.resize ((size_t) fft.size());
-    std::vector<std::complex<float>> bins (sound.size() / 2 + 1);
-    fft.forward (sound.data(), bins.data());
-
-    auto const binAt = [&] (double hz) { return bins.begin() + (int) (hz * fft.size() / rate); };
-    auto const energyIn = [&] (double from, double to)
+    for (auto sound : sounds)
     {
-        return std::accumulate (binAt (from), binAt (to), 1e-20,
-                                [] (double sum, auto bin) { return sum + std::norm (bin); });
-    };
+        for (size_t i = 0; i < sound.size(); ++i)
+            measures.middle += sound[i] * sound[i] * (double) i / rate;
+
+        energy += dot (sound, sound);
+        sound.resize ((size_t) fft.size());
+        fft.forward (sound.data(), bins.data());
+
+        for (size_t i = 0; i < bins.size(); ++i)
+            energies[i] += std::norm (bins[i]) / (double) sounds.size();
+    }
+
+    measures.middle /= energy;
+
+    auto const binAt = [&] (double hz) { return energies.begin() + (int) (hz * fft.size() / rate); };
+    auto const energyIn = [&] (double from, double to) { return std::accumulate (binAt (from), binAt (to), 1e-20); };
 
     for (size_t i = 0; i < measures.decibels.size(); ++i)
         measures.decibels[i] = 10 * std::log10 (energyIn (62.5 * (1 << i), 125 * (1 << i)) / rate / rate);
 
-    auto const top =
-        std::max_element (binAt (40), binAt (8000), [] (auto a, auto b) { return std::norm (a) < std::norm (b); });
-    double const below = std::abs (top[-1]), here = std::abs (top[0]), above = std::abs (top[1]);
+    auto const top = std::max_element (binAt (40), binAt (8000));
+    double const below = std::sqrt (top[-1]), here = std::sqrt (top[0]), above = std::sqrt (top[1]);
     double const hz =
-        ((double) (top - bins.begin()) + (above - below) / (4 * here - 2 * (above + below))) * rate / fft.size();
+        ((double) (top - energies.begin()) + (above - below) / (4 * here - 2 * (above + below))) * rate / fft.size();
 
     if (hz > 40 && energyIn (0.97 * hz, 1.03 * hz) > 0.8 * energyIn (20, 20000))
         measures.cents = 1200 * std::log2 (hz);
@@ -76,10 +81,10 @@ Measures measure (Signal sound, int rate)
 }
 
 /** The answers to the click and to the note. */
-std::array<Measures, 2> play (std::string const& id, float knobs, int rate)
+std::pair<Signal, Signal> play (std::string const& id, float knobs, Signal const& input, int rate, uint32_t seed)
 {
-    Ostrak::globalRandomState = 1;
-    Belvik::Qz4M::seedRandom (67); // by which crackles and glitches fall alike at both rates
+    Ostrak::globalRandomState = seed;
+    Belvik::Qz4M::seedRandom (seed);
 
     TypeRig rig (id);
     rig.setSampleRate ((float) rate);
@@ -92,7 +97,6 @@ std::array<Measures, 2> play (std::string const& id, float knobs, int rate)
     rig.idle();
     rig.startTransport();
 
-    auto const input = inputAt (rate);
     Signal sound;
 
     for (int block = 0; block < std::lround (end * 100); ++block)
@@ -112,12 +116,44 @@ std::array<Measures, 2> play (std::string const& id, float knobs, int rate)
     }
 
     int const middle = (int) std::lround (noteAt * rate);
-    return { measure (slice (sound, 0, middle), rate), measure (slice (sound, middle), rate) };
+    return { slice (sound, 0, middle), slice (sound, middle) };
+}
+
+/** How many sounds it takes until chance has no part in their mean. One of each other type is enough. */
+std::map<std::string, size_t> const numSounds {
+    { "@Noise", 4 }, { "@SSAW", 8 }, { "@Qz4TapeDelay", 4 }, { "@Qz4CadrelMKII", 24 }, { "@Qz4VinylNoise", 80 }
+};
+
+std::array<Measures, 2> measureAnswers (std::string const& id, float knobs, int rate)
+{
+    static std::map<int, Signal> inputs;
+    auto& input = inputs[rate];
+
+    if (input.empty())
+        input = makeInput (rate);
+
+    auto const found = numSounds.find (id);
+    size_t const count = found != numSounds.end() ? found->second : 1;
+    auto seed = 1 + 1000 * (uint32_t) testing::UnitTest::GetInstance()->random_seed(); // 0 unless tests are shuffled
+    std::vector<Signal> toClick, toNote;
+
+    for (size_t i = 0; i < count; ++i, seed += 2) // an even one draws as the next odd one does
+    {
+        auto [click, note] = play (id, knobs, input, rate, seed);
+        toClick.push_back (std::move (click));
+        toNote.push_back (std::move (note));
+
+        if (i == 1 && toNote[0] == toNote[1]) // with these knobs its noise is off
+            break;
+    }
+
+    return { measure (toClick, rate), measure (toNote, rate) };
 }
 
 // clang-format off
 std::map<std::string, char const*> const differ {
     { "@Decimator",           "holds samples, and which ones depends on the rate" },
+    { "@Qz4Decimator",        "likewise, and on chance" },
     { "@SineShaper",          "folds a click into overtones, and those above half the rate come back elsewhere" },
     { "@WaveFolder",          "likewise" },
     { "@Tube",                "likewise" },
@@ -157,7 +193,7 @@ TEST_P (Rates, KeepTheSound)
 
     for (float const knobs : { defaults, knobsOf (GetParam()) })
     {
-        auto const at48k = play (GetParam(), knobs, 48000), at96k = play (GetParam(), knobs, 96000);
+        auto const at48k = measureAnswers (GetParam(), knobs, 48000), at96k = measureAnswers (GetParam(), knobs, 96000);
 
         for (size_t part = 0; part < at48k.size(); ++part)
         {
