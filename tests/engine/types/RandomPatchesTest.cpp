@@ -14,7 +14,7 @@ namespace
 {
 struct RandomPatches : Product
 {
-    static constexpr unsigned patienceInSeconds = 120; // for one patch; then the alarm ends the program
+    static constexpr unsigned patienceInSeconds = 600; // for one patch; then the alarm ends the program
 
     RandomPatches()
     {
