@@ -91,7 +91,13 @@ public:
         {
             constexpr float mostSteps = 128; // beyond what they cover, it gets no faster
 
-            float const time = std::max (this->cyclesPerTick(), 0.0f) * System::timePerCycle;
+            // In floats: the last digit decides where the point will have wandered after a while.
+            auto& lfo = this->modulator;
+            float const hz =
+                speedFactor (this->paramValue (speedMultiplier)) * hzAt (lfo, this->paramValue (speed), lfo.rates.hz);
+            float const cycles = Ostrak::finiteOrZero (lfo.cyclesPerTick (hz));
+
+            float const time = std::max (cycles, 0.0f) * System::timePerCycle;
             float const steps = std::clamp (std::ceil (time / System::longestStep), System::fewestSteps, mostSteps);
             numSteps = (int) steps;
             step = std::min (time / steps, System::longestStep);

@@ -6,11 +6,8 @@ namespace Vto
 namespace
 {
 
-struct ExtendedLfo
+struct ExtendedLfo : LfoPhase
 {
-    float increment = 0, phase = 0; // a cycle runs from -1 to 1
-    int shape = LfoShape::rampUp;
-
     /** Above 0.5 the phase lingers at the start of the cycle, below it at the end. */
     void setCurve (float v)
     {
@@ -27,7 +24,7 @@ struct ExtendedLfo
     float value() const
     {
         float const bent =
-            exponent != 0 ? 2 * (float) ((std::exp2 (exponent * (phase + 1) / 2) - 1) / rise) - 1 : phase;
+            exponent != 0 ? 2 * (float) ((std::exp2 (exponent * (phase + 1) / 2) - 1) / rise) - 1 : (float) phase;
 
         switch (shape)
         {
@@ -39,16 +36,13 @@ struct ExtendedLfo
 
     /** The value before the step. A cycle of the stepped wave holds two levels, so it takes twice as long. */
     template <class Draw>
-    float tick (Draw&& draw)
+    float tick (double step, Draw&& draw)
     {
         float const before = value();
-        phase += shape == RandomShape::stepped ? increment / 2 : increment;
 
-        if (phase >= 1)
-        {
-            phase -= 2;
+        if (advance (shape == RandomShape::stepped ? step / 2 : step))
             renewLevels (draw);
-        }
+
         return before;
     }
 
@@ -143,7 +137,7 @@ public:
         lfo.renewLevels (draw);
 
         for (float& point : points)
-            point = drawnPoint (lfo.tick (draw));
+            point = drawnPoint (lfo.tick (lfo.increment, draw));
     }
 
     struct Voice : ShapedLfoVoice<VtoLFOExt, ExtendedLfo>
@@ -180,11 +174,11 @@ public:
 
         void updateModulation() override
         {
-            if (! shot.allows (lfo.increment))
+            if (! shot.allows ((float) step()))
                 return;
 
             depth = std::min (depth + depthStep, 1.0f);
-            wave = lfo.tick (randomUnipolar);
+            wave = lfo.tick (step(), randomUnipolar);
         }
 
         float getModulationAmount() override

@@ -21,9 +21,9 @@ public:
         addParameter (startPhase, "Start Phase");
     }
 
-    static std::pair<float, float> cosineAndSineAt (float cycles)
+    static std::pair<double, double> cosineAndSineAt (double cycles)
     {
-        float const angle = 2 * pi * std::fmod (cycles, 1.0f);
+        double const angle = 2 * piAs<double> * std::fmod (cycles, 1.0);
         return { std::cos (angle), std::sin (angle) };
     }
 
@@ -46,12 +46,16 @@ public:
         }
 
         // Too fast for its ticks, it seems to turn slowly or backwards, and at every rate alike.
-        void setStep (float cycles)
+        void setStep (double newCycles)
         {
-            if (auto const perLongTick = (float) modulator.ticksPerLongTick(); perLongTick > 1)
-                cycles = std::remainder (cycles * perLongTick, 1.0f) / perLongTick;
+            cycles = newCycles;
+            pace = modulator.getPace();
+            double step = cycles * pace;
 
-            std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (cycles);
+            if (int const perLongTick = modulator.ticksPerLongTick(); perLongTick > 1)
+                step = std::remainder (step * perLongTick, 1.0) / perLongTick;
+
+            std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (step);
         }
 
         void settingsApplied() override { followTempo(); }
@@ -64,16 +68,20 @@ public:
 
         void updateModulation() override
         {
+            if (pace != modulator.getPace())
+                setStep (cycles);
+
             pointer.turn();
             pointer.normalise();
         }
 
         float getModulationValue (int output) override
         {
-            return inRange (((output == 0 ? pointer.cosine : pointer.sine) + 1) / 2);
+            return inRange ((float) ((output == 0 ? pointer.cosine : pointer.sine) + 1) / 2);
         }
 
-        Phasor<float> pointer;
+        Phasor<double> pointer;
+        double cycles = 0, pace = 1; // in a tick
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

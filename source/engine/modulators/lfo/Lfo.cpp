@@ -55,7 +55,7 @@ public:
         }
     }
 
-    struct Voice : ShapedLfoVoice<VtoLFO, SimpleLfo>
+    struct Voice : ShapedLfoVoice<VtoLFO, LfoPhase>
     {
         using ShapedLfoVoice::ShapedLfoVoice;
 
@@ -75,14 +75,17 @@ public:
 
         void updateModulation() override
         {
-            if (shot.allows (lfo.increment))
-                wave = lfo.tick();
+            if (! shot.allows ((float) step()))
+                return;
+
+            wave = lfoWave (lfo.shape, (float) lfo.phase);
+            lfo.advance (step());
         }
 
         void restart()
         {
             lfo.phase = modulator.startPhaseOf (lfo.shape);
-            wave = lfoWave (lfo.shape, lfo.phase);
+            wave = lfoWave (lfo.shape, (float) lfo.phase);
             shot = { modulator.settings.oneShot };
         }
     };

@@ -153,7 +153,7 @@ public:
     }
 
     /** A cycle is 2 long, and no step is longer than half of it. */
-    static float phaseIncrement (float cyclesPerStep) { return 2 * std::clamp (cyclesPerStep, 0.0f, 0.5f); }
+    static double phaseIncrement (double cyclesPerStep) { return 2 * std::clamp (cyclesPerStep, 0.0, 0.5); }
 
 protected:
     /** A wave of 0 to 1 as the editor draws it: between "Min" and "Max", on a scale of -1 to 1. */
@@ -185,7 +185,26 @@ struct SingleShot
     }
 };
 
-/** What the voices of the two LFOs share. Lfo has the shape and the increment; each type steps it into `wave`. */
+/** A cycle runs from -1 to 1. Floats would leave the beat within hours. */
+struct LfoPhase
+{
+    double increment = 0, phase = 0;
+    int shape = LfoShape::rampUp;
+
+    /** True when a new cycle begins. */
+    bool advance (double step)
+    {
+        phase += step;
+
+        if (phase < 1)
+            return false;
+
+        phase -= 2;
+        return true;
+    }
+};
+
+/** What the voices of the two LFOs share. Each type steps its `lfo` into `wave`. */
 template <class Type, class Lfo>
 struct ShapedLfoVoice : LfoVoiceOf<Type>
 {
@@ -207,9 +226,12 @@ struct ShapedLfoVoice : LfoVoiceOf<Type>
 
     void followTempo() override
     {
-        auto const perLongTick = (float) this->modulator.ticksPerLongTick();
+        int const perLongTick = this->modulator.ticksPerLongTick();
         lfo.increment = ShapedLfo::phaseIncrement (this->cyclesPerTick() * perLongTick) / perLongTick;
     }
+
+    /** What the phase is to move in this tick. */
+    double step() const { return lfo.increment * this->modulator.getPace(); }
 
     float getModulationValue (int) override { return this->inRange (wave); }
 

@@ -2,12 +2,12 @@
 #pragma once
 
 #include "engine/framework/Finite.h"
-#include "engine/modulators/ModulatorType.h"
+#include "engine/modulators/SongPace.h"
 
 namespace Vto
 {
 
-class LfoType : public ModulatorType
+class LfoType : public RunningType
 {
 public:
     enum
@@ -21,7 +21,7 @@ public:
     };
 
     LfoType (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info, Names outputs = { "" })
-        : ModulatorType (instrument, name, info, std::move (outputs))
+        : RunningType (instrument, name, info, std::move (outputs))
     {
         useSettings (rates);
 
@@ -35,10 +35,10 @@ public:
     }
 
     /** For values of "Speed" and "Speed x". Finite, whatever the settings. */
-    float cyclesPerTickAt (float speedValue, float multiplierValue)
+    double cyclesPerTickAt (float speedValue, float multiplierValue)
     {
-        float const cycles = cyclesPerTick (speedFactor (multiplierValue) * hzAt (*this, speedValue, rates.hz));
-        return Ostrak::finiteOrZero (cycles);
+        return Ostrak::finiteOrZero (
+            RunningType::cyclesPerTickAt (speedValue, rates.hz, speedFactor (multiplierValue)));
     }
 
 protected:
@@ -60,7 +60,7 @@ struct LfoVoiceOf : TempoVoiceOf<Type>
     using TempoVoiceOf<Type>::TempoVoiceOf;
 
     /** At the voice's own speed, modulation included. */
-    float cyclesPerTick()
+    double cyclesPerTick()
     {
         return this->modulator.cyclesPerTickAt (this->values[LfoType::speed], this->values[LfoType::speedMultiplier]);
     }

@@ -1,13 +1,13 @@
 // "lRAND": four random values, drawn when a voice starts and again at the speed chosen.
 #include "engine/dsp/Noise.h"
-#include "engine/modulators/ModulatorType.h"
+#include "engine/modulators/SongPace.h"
 
 namespace Vto
 {
 namespace
 {
 
-class VtoRandomModulator : public ModulatorType
+class VtoRandomModulator : public RunningType
 {
 public:
     enum
@@ -18,7 +18,7 @@ public:
     };
 
     VtoRandomModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
-        : ModulatorType (instrument, name, info, numbered ("R", 1, 4))
+        : RunningType (instrument, name, info, numbered ("R", 1, 4))
     {
         addParameter (minimum, "Min", 0.5f);
         addParameter (maximum, "Max", 1);
@@ -48,16 +48,16 @@ public:
         void followTempo() override
         {
             float const v = paramValue (changeSpeed);
-            step = modulator.cyclesPerTick (hzAt (modulator, v, rateLawAt (v)));
+            step = modulator.cyclesPerTickAt (v, rateLawAt (v));
         }
 
         void updateModulation() override
         {
-            cycleLeft -= step;
+            cycleLeft -= step * modulator.getPace();
 
             if (cycleLeft < 0)
             {
-                cycleLeft = std::max (cycleLeft + 1, 0.0f);
+                cycleLeft = std::max (cycleLeft + 1, 0.0);
                 draw();
             }
         }
@@ -70,7 +70,7 @@ public:
         void draw() { std::generate (drawn.begin(), drawn.end(), randomUnipolar); }
 
         std::array<float, 4> drawn {};
-        float cycleLeft = 1, step = 0;
+        double cycleLeft = 1, step = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

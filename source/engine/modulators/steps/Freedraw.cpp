@@ -283,7 +283,11 @@ public:
             else if (loopMode == pingPong)
             {
                 increment = -increment;
-                position = position > 0 ? lastPoint : 0;
+
+                if (modulator.tempoSyncOn) // what lies beyond the end counts, or it would leave the beat
+                    position = position > 0 ? 2 * size - position : -position;
+                else
+                    position = position > 0 ? lastPoint : 0;
             }
             else
             {

@@ -76,6 +76,12 @@ TEST_F (Freedraw, ComesBackFromTheEndWhenSynced)
     bench.set ({ { "Loop", 1 }, { "Tempo sync", 1 }, { "Time", bench.it->tempoDivisionTextToValue ("1") } });
     load();
     EXPECT_NEAR (bench.run (300, 1).back(), 0.5, 0.01);
+
+    bench.setTempo (128); // a beat lasts 187.5 ticks
+    bench.tick();
+    float const place = bench.output (1);
+    bench.tick (100 * 375);
+    EXPECT_NEAR (bench.output (1), place, 0.001);
 }
 
 TEST_F (Freedraw, JumpsWhenStoppedAndFollowsThePhaseAsASlave)
