@@ -27,13 +27,13 @@ std::string withDecimalPoint (std::string text)
     return text;
 }
 
-/** Case, spaces, a plus and the kind of decimal point say nothing. */
+/** Case, spaces, a plus, the brackets of "<C>" and the kind of decimal point say nothing. */
 std::string reduce (std::string const& text)
 {
     std::string reduced;
 
     for (char const c : withDecimalPoint (text))
-        if (! std::isspace ((unsigned char) c) && c != '+')
+        if (! std::isspace ((unsigned char) c) && c != '+' && c != '<' && c != '>')
             reduced += (char) std::tolower ((unsigned char) c);
 
     bool const isNegative = reduced[0] == '-';
@@ -70,9 +70,9 @@ std::optional<Quantity> readQuantity (std::string const& reduced)
     {
         char const *unit, *base;
         double factor;
-    } units[] { { "s", "ms", 1000 }, { "sec", "ms", 1000 }, { "second", "ms", 1000 },    { "seconds", "ms", 1000 },
-                { "ms", "ms", 1 },   { "msec", "ms", 1 },   { "milliseconds", "ms", 1 }, { "khz", "hz", 1000 },
-                { "k", "hz", 1000 }, { "hz", "hz", 1 } };
+    } units[] { { "us", "ms", 0.001 },       { "mhz", "hz", 0.001 },    { "s", "ms", 1000 }, { "sec", "ms", 1000 },
+                { "second", "ms", 1000 },    { "seconds", "ms", 1000 }, { "ms", "ms", 1 },   { "msec", "ms", 1 },
+                { "milliseconds", "ms", 1 }, { "khz", "hz", 1000 },     { "k", "hz", 1000 }, { "hz", "hz", 1 } };
 
     for (auto const& known : units)
         if (read.unit == known.unit)
@@ -137,8 +137,15 @@ public:
         return nearest;
     }
 
-    /** For a number alone: the name that has it, as "ALG2" has 2. Otherwise 0 is the first name, and 1 the other one of
-        a switch. */
+    /** A 0 where the middle has a name, as "C" between "75:25" and "25:75". */
+    bool isCentre() const
+    {
+        auto const isNumber = [this] (float v) { return readQuantity (reduce (show (v))).has_value(); };
+        return wanted && wanted->number == 0 && isNumber (0.25f) && ! isNumber (0.5f) && isNumber (0.75f);
+    }
+
+    /** For a number alone: the name that has it, as "ALG2" has 2. Otherwise 0 is "Off" or the first name, and 1 the
+        other one of a switch. */
     float findName() const
     {
         if (! wanted || ! wanted->before.empty() || ! wanted->unit.empty())
@@ -151,7 +158,11 @@ public:
 
         auto const first = show (0), middle = show (0.5f), last = show (1);
         bool const isSwitch = first != last && (middle == first || middle == last);
-        return wanted->number == 0 || (wanted->number == 1 && isSwitch) ? (float) wanted->number : nowhere;
+
+        if (wanted->number != 0 && (wanted->number != 1 || ! isSwitch))
+            return nowhere;
+
+        return (float) (reduce (last) == "off" ? 1 - wanted->number : wanted->number);
     }
 
     /** From the typed number to the shown one. None without a number in the same unit. */
@@ -237,7 +248,12 @@ float valueFromTypedText (std::string const& typed, ParameterTexts const& texts,
     if (float const v = search.findText (texts.steps); v != nowhere)
         return v;
 
-    bool const isForParameter = texts.readsByItself && wanted && wanted->unit.empty();
+    if (search.isCentre())
+        return 0.5f;
+
+    // One with a logarithmic law cannot read a 0, and answers the present value.
+    bool const isUnreadZero = wanted && wanted->number == 0 && own == present && texts.steps == 0;
+    bool const isForParameter = texts.readsByItself && wanted && wanted->unit.empty() && ! isUnreadZero;
 
     if (texts.readsByItself && search.isBegunBy (own))
         return own;
