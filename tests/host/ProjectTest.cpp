@@ -145,6 +145,16 @@ TEST (Project, AStoppedTapeStopsAgainAfterEveryReloadAndActivation)
         }
         EXPECT_EQ (track.Play (1).GetPeak (0, 1), 0);
     }
+
+    // A wave editor applies the effect to a sound, each time from its first frame. Some say that they play.
+    track.player.transport.knowsSong = false;
+    for (const auto saysItPlays : { false, true, true })
+    {
+        track.player.transport.playing = saysItPlays;
+        track.plugin->releaseResources();
+        track.plugin->prepareToPlay (Track::rate, 512);
+        expectAStop (track, "without a song");
+    }
 }
 
 TEST (Project, NothingAllocatesOrWaitsWhileEveryParameterMoves)

@@ -17,15 +17,20 @@ struct Transport : juce::AudioPlayHead
 
         PositionInfo position;
         position.setIsPlaying (playing);
+        position.setTimeInSamples (0); // JUCE's host wants one, and nothing here reads it
+
+        if (! knowsSong)
+            return position;
+
         position.setBpm (tempo);
         position.setTimeSignature (signature);
         position.setPpqPosition (quarters);
         position.setPpqPositionOfLastBarStart (bar * std::floor (quarters / bar));
-        position.setTimeInSamples (0); // JUCE's host wants one, and nothing here reads it
         return position;
     }
 
     bool playing = false;
+    bool knowsSong = true; // a wave editor does not
     double tempo = 120, quarters = 0;
     TimeSignature signature;
 };
