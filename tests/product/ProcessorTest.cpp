@@ -135,7 +135,6 @@ TEST_F (ProductThreads, AProjectIsSavedAndLoadedWhileTheMessageThreadWaitsForIt)
             const std::unique_ptr<juce::AudioProcessorEditor> editor (isOpen ? processor->createEditorIfNeeded()
                                                                              : nullptr);
             RunMessagesFor (100);
-            const auto start = juce::Time::getMillisecondCounterHiRes();
 
             const auto host = [&]
             {
@@ -147,14 +146,14 @@ TEST_F (ProductThreads, AProjectIsSavedAndLoadedWhileTheMessageThreadWaitsForIt)
                     player.Play (sound, 0, 480);
                 }
 
+                const auto start = juce::Time::getMillisecondCounterHiRes();
                 juce::MemoryBlock state;
                 processor->getStateInformation (state);
                 processor->setStateInformation (state.getData(), int (state.getSize()));
+                EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, lessThanAnyPatienceMs) << isOpen << moves;
                 EXPECT_EQ (processor->GetLastLoadResult(), PresetLoadResult::valid);
             };
             std::thread (host).join();
-
-            EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, lessThanAnyPatienceMs) << isOpen << moves;
         }
 }
 
