@@ -39,6 +39,27 @@ TEST (Library, NeedsOnlyWhatIsCalledTheSameEverywhere)
         EXPECT_TRUE (words[i] != "NEEDED" || everywhere.contains (words[i + 1])) << words[i + 1];
 }
 
+// Scanners do this, and hosts that are closed in a hurry. The plug-in's threads run on meanwhile, as does this one.
+TEST (Library, IsWholeToTheEndOfAProcessThatReleasesNothing)
+{
+    static Vst::IComponent* component = nullptr;
+    const auto saveAtTheVeryEnd = []
+    {
+        MemoryStream state;
+        component->getState (&state);
+        _exit (state.getSize() > 0 ? 0 : 1);
+    };
+    const auto run = [&]
+    {
+        std::atexit (saveAtTheVeryEnd); // ahead of all that the library leaves to be done then, and so behind it
+        component = (new Module)->Create();
+        std::exit (1);
+    };
+
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    EXPECT_EXIT (run(), testing::ExitedWithCode (0), "");
+}
+
 TEST (Library, StartsThreadsOnlyForTypesInUseAndLeavesNothingBehind)
 {
     // Too long to be kept in memory as a sample, or to be convolved without a worker.
