@@ -17,15 +17,15 @@ bool StartBrowser (std::string address)
 }
 } // namespace
 
-void ShowMessage (juce::Component& component, juce::MessageBoxIconType icon, const juce::String& title,
+void ShowMessage (juce::Component& toolbar, juce::MessageBoxIconType icon, const juce::String& title,
                   const juce::String& text)
 {
-    juce::AlertWindow::showMessageBoxAsync (icon, title, text, "OK", component.getTopLevelComponent());
+    juce::AlertWindow::showMessageBoxAsync (icon, title, text, "OK", toolbar.getParentComponent());
 }
 
-void OpenWebAddress (juce::Component& component, const juce::String& address)
+void OpenWebAddress (juce::Component& toolbar, const juce::String& address)
 {
     if (const auto clean = CleanWebAddress (address); clean.isEmpty() || ! StartBrowser (clean.toStdString()))
-        ShowMessage (component, juce::MessageBoxIconType::WarningIcon, "Browser",
+        ShowMessage (toolbar, juce::MessageBoxIconType::WarningIcon, "Browser",
                      "This address could not be opened:\n" + address);
 }

@@ -18,12 +18,13 @@ float ReadScale (const juce::PropertySet& settings)
     return scale >= Toolbar::scales.front() && scale <= Toolbar::scales.back() ? scale : 1.0f;
 }
 
-/** The main screen, less room for the host's own title bar and buttons. */
-juce::Rectangle<int> GetLargestWindow()
+/** The main screen, less room for the host's own title bar and buttons, in pixels of the editor. */
+juce::Rectangle<int> GetLargestWindow (const juce::Component& editor)
 {
     constexpr int hostsFrame = 100;
     const auto* display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
-    return (display != nullptr ? display->userArea : juce::Rectangle (1920, 1080)).withTrimmedBottom (hostsFrame);
+    const auto screen = display != nullptr ? display->userArea : juce::Rectangle (1920, 1080);
+    return screen.withTrimmedBottom (hostsFrame) / juce::Component::getApproximateScaleFactorForComponent (&editor);
 }
 } // namespace
 
@@ -48,19 +49,31 @@ PluginWrapperEditorWithToolbar::PluginWrapperEditorWithToolbar (PluginWrapper& w
 // A menu is a window of its own, which would stay on the screen and keep the mouse from all other editors.
 PluginWrapperEditorWithToolbar::~PluginWrapperEditorWithToolbar() { juce::PopupMenu::dismissAllActiveMenus(); }
 
-void PluginWrapperEditorWithToolbar::ShowView (juce::Viewport& newView, int contentWidth, int contentHeight)
+void PluginWrapperEditorWithToolbar::ShowView (juce::Viewport& newView, int width, int height)
 {
     view = &newView;
+    contentWidth = width;
+    contentHeight = height;
     addAndMakeVisible (newView);
+    FitScreen();
+}
 
+void PluginWrapperEditorWithToolbar::setScaleFactor (float hostsScale)
+{
+    AudioProcessorEditor::setScaleFactor (hostsScale);
+    FitScreen();
+}
+
+void PluginWrapperEditorWithToolbar::FitScreen()
+{
     // What is cut off in one direction needs room for a scroll bar in the other.
-    const auto largest = GetLargestWindow();
+    const auto largest = GetLargestWindow (*this);
     auto width = contentWidth;
     auto height = Toolbar::height + notice.GetHeightFor (width, highestNotice) + contentHeight;
     if (width > largest.getWidth())
-        height += newView.getScrollBarThickness();
+        height += view->getScrollBarThickness();
     if (height > largest.getHeight())
-        width += newView.getScrollBarThickness();
+        width += view->getScrollBarThickness();
 
     setSize (std::min (width, largest.getWidth()), std::min (height, largest.getHeight()));
     resized(); // also for a new view of the old size

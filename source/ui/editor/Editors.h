@@ -18,6 +18,9 @@ public:
     void paint (juce::Graphics& g) override { g.fillAll (GetEditorBackground()); }
     void resized() override;
 
+    /** Where the host enlarges the editor, less of it has room on the screen. */
+    void setScaleFactor (float hostsScale) override;
+
     /** Escape closes the about box also when the host's window has given the keyboard to another part. */
     bool keyPressed (const juce::KeyPress& key) override { return aboutBox.isShowing() && aboutBox.keyPressed (key); }
 
@@ -35,9 +38,12 @@ protected:
 private:
     static constexpr int highestNotice = 120;
 
+    void FitScreen();
+
     juce::ApplicationProperties& settings;
     AboutWindow aboutBox;
     SafePointer<juce::Viewport> view;
+    int contentWidth = 0, contentHeight = 0;
 };
 
 /** The product's page over the plug-in's data model. */

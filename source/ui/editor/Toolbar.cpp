@@ -175,6 +175,13 @@ void Toolbar::ChoosePresetFile (const juce::String& title, int chooserFlags, Fil
                                   (this->*action) (finished.getResult());
                           });
     hostsWorkingFolder.setAsCurrentWorkingDirectory();
+
+    // The framework's own chooser, for desktops that have none, knows nothing of the scale that the host has set.
+    if (auto* window = dynamic_cast<juce::FileChooserDialogBox*> (getCurrentlyModalComponent()))
+    {
+        window->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this)));
+        window->centreWithSize (window->getWidth(), window->getHeight());
+    }
 }
 
 void Toolbar::LoadPreset (const juce::File& file)
@@ -205,7 +212,7 @@ void Toolbar::SavePreset (const juce::File& chosen)
                               .withMessage (file.getFileName().quoted() + " already exists. Do you want to replace it?")
                               .withButton ("Replace")
                               .withButton ("Cancel")
-                              .withAssociatedComponent (getTopLevelComponent());
+                              .withAssociatedComponent (getParentComponent());
 
     juce::AlertWindow::showAsync (question,
                                   [toolbar = SafePointer<Toolbar> (this), file] (int replace)

@@ -4,17 +4,21 @@
 
 namespace
 {
-/** With a target component the menu would take on that component's scale, so it only gets its place on the screen. */
-juce::PopupMenu::Options MakeScreenAreaMenuOptions (const juce::Component* target, int visibleItemId)
+/** The menu takes on the scale of the component that it names, which is the host's alone. The target would add the
+   page's own, so it only gives the place on the screen. */
+juce::PopupMenu::Options MakeScreenAreaMenuOptions (juce::Component* hostsScale, const juce::Component* target,
+                                                    int visibleItemId)
 {
     constexpr int widthWithoutTarget = 100, itemHeight = 25;
 
     const auto area = target != nullptr ? target->getScreenBounds()
                                         : juce::Rectangle<int>().withPosition (juce::Desktop::getMousePosition());
+    const auto unscaled = area / juce::Component::getApproximateScaleFactorForComponent (hostsScale);
     return juce::PopupMenu::Options()
+        .withTargetComponent (hostsScale)
         .withTargetScreenArea (area)
         .withItemThatMustBeVisible (visibleItemId)
-        .withMinimumWidth (target != nullptr ? area.getWidth() : widthWithoutTarget)
+        .withMinimumWidth (target != nullptr ? unscaled.getWidth() : widthWithoutTarget)
         .withMaximumNumColumns (1)
         .withStandardItemHeight (itemHeight);
 }
@@ -30,17 +34,17 @@ void ChooseMenuItem (const ElementHandle& element, int id)
     choices.gestureActive.Set (false);
 }
 
-void ShowMenu (const ElementHandle& element, const juce::Component* target, const juce::Component* lookOf)
+void ShowMenu (const ElementHandle& element, const juce::Component* target, juce::Component* hostsScale)
 {
     const DataModelToMenuItem choices (element);
     if (choices.menu.Get() == nullptr)
         return;
 
     auto menu = choices.menu.Get()->CreatePopupMenu();
-    if (lookOf != nullptr)
-        menu.setLookAndFeel (&lookOf->getLookAndFeel());
+    if (hostsScale != nullptr)
+        menu.setLookAndFeel (&hostsScale->getLookAndFeel());
 
-    menu.showMenuAsync (MakeScreenAreaMenuOptions (target, choices.selectedId.Get()),
+    menu.showMenuAsync (MakeScreenAreaMenuOptions (hostsScale, target, choices.selectedId.Get()),
                         [element] (int id) { ChooseMenuItem (element, id); });
 }
 
@@ -58,7 +62,7 @@ void Toggle (const ElementHandle& element)
 juce::PopupMenu::Options NonScaledComboBoxLookAndFeel::getOptionsForComboBoxPopupMenu (juce::ComboBox& box,
                                                                                        juce::Label&)
 {
-    return MakeScreenAreaMenuOptions (&box, box.getSelectedId());
+    return MakeScreenAreaMenuOptions (&hostsScale, &box, box.getSelectedId());
 }
 
 GuiScriptablePage::GuiScriptablePage (const PageDescription& description, NumericDataModel<juce::String>& model,
@@ -68,6 +72,7 @@ GuiScriptablePage::GuiScriptablePage (const PageDescription& description, Numeri
     content.setLookAndFeel (&comboLook);
     content.enabled = description.UsesMacRepaintManager();
     description.ForEachTab (count, [&] (TabIndex, TabDescription tab) { AddTab (tab.CreateComponent (model, this)); });
+    content.addChildComponent (comboLook.hostsScale);
 
     for (auto* bar : { &view.getHorizontalScrollBar(), &view.getVerticalScrollBar() })
     {
@@ -130,8 +135,9 @@ ActionHandlerFactory::Callback GuiScriptablePage::RequestCallback (juce::String 
     const auto find = [&] (const juce::String& name) { return model.GetElement (RemapHandleName (remapping, name)); };
 
     if (handler == "Show Overlay" && additionalData == "menu overlay")
-        return [element = find ("Data"), page = juce::Component::SafePointer<juce::Component> (&content)] (
-                   const juce::Component* target) { ShowMenu (element, target, page.getComponent()); };
+        return
+            [element = find ("Data"), scale = juce::Component::SafePointer<juce::Component> (&comboLook.hostsScale)] (
+                const juce::Component* target) { ShowMenu (element, target, scale.getComponent()); };
 
     if (handler == "Toggle Switch")
         return [element = find (handleName)] (const juce::Component*) { Toggle (element); };

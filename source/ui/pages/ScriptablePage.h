@@ -4,11 +4,14 @@
 #include "ui/pages/PageDescription.h"
 #include "ui/widgets/RepaintManager.h"
 
-/** Opens the lists of combo boxes at their plain size, whatever the scale of the page. */
+/** Opens the lists of combo boxes at the host's scale, whatever that of the page. */
 class NonScaledComboBoxLookAndFeel : public ZunLookAndFeel
 {
 public:
     juce::PopupMenu::Options getOptionsForComboBoxPopupMenu (juce::ComboBox&, juce::Label&) override;
+
+    /** Lies on the page without a size: a menu takes the click that closes it away from the component that it names. */
+    juce::Component hostsScale;
 };
 
 /** A live page: its tabs side by side, in a view that scrolls when it is too small for them. */

@@ -207,11 +207,15 @@ TEST_F (Editors, OpeningOneKeepsTheScaleThatAnotherHostHasStored)
 TEST_F (Editors, APageTallerThanTheScreenScrollsBesideItsBar)
 {
     Instance tall (content.Load (MakePage ("0 0 500 9000")));
-    const auto& editor = tall.Open();
+    auto& editor = tall.Open();
     const auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea;
 
-    EXPECT_EQ (editor.getHeight(), screen.getHeight() - 100);
-    EXPECT_EQ (FindAll<juce::Viewport> (editor).at (0)->getMaximumVisibleWidth(), 500);
+    for (const auto hostsScale : { 1, 2 })
+    {
+        editor.setScaleFactor (float (hostsScale));
+        EXPECT_EQ (editor.getHeight(), (screen.getHeight() - 100) / hostsScale);
+        EXPECT_EQ (FindAll<juce::Viewport> (editor).at (0)->getMaximumVisibleWidth(), 500);
+    }
 }
 
 TEST_F (Editors, PresetsAreSavedListedAndSteppedThrough)

@@ -122,7 +122,8 @@ TEST (LivePage, TheFocusFollowsTheMouseOverWhatCanBeEdited)
 
 TEST (LivePage, AMenuWritesOnlyWhatIsChosen)
 {
-    LivePage live (MakeSwitches (Pressable ("Show Overlay", "menu overlay")));
+    LivePage live (MakeSwitches (Pressable ("Show Overlay", "menu overlay")), 3);
+    live.view.setTransform (juce::AffineTransform::scale (2)); // by the host
     live.model.Get ("A1").step = 0.25;
 
     for (const auto& [id, log] : { std::pair (0, ""), { 4, "A1 begin, A1 0.750, A1 end" } })
@@ -130,6 +131,7 @@ TEST (LivePage, AMenuWritesOnlyWhatIsChosen)
         live.hand.Click (25, 25);
         auto* menu = juce::Component::getCurrentlyModalComponent();
         ASSERT_NE (menu, nullptr);
+        EXPECT_EQ (juce::Component::getApproximateScaleFactorForComponent (menu), 2) << "not the page's, which is 3";
         menu->exitModalState (id);
         RunPendingMessages();
         EXPECT_EQ (live.model.TakeLog(), log);
