@@ -1,5 +1,6 @@
 #include "ui/controls/FilmStrips.h"
 
+#include "ui/controls/MouseActions.h"
 #include "ui/controls/Pictures.h"
 
 FilmStripMemoryPainter::FilmStripMemoryPainter (juce::Image strip, unsigned frames)
@@ -174,7 +175,7 @@ void FilmStripKnob::paint (juce::Graphics& g)
 
 void FilmStripKnob::mouseDown (const juce::MouseEvent& event)
 {
-    if (! isEnabled())
+    if (! isEnabled() || ! IsPlainPress (event))
         return;
 
     TaggedSlider::mouseDown (event);
@@ -189,7 +190,7 @@ void FilmStripKnob::mouseWheelMove (const juce::MouseEvent& event, const juce::M
 
 void FilmStripKnobWithReset::mouseDown (const juce::MouseEvent& event)
 {
-    if (! event.mods.isAltDown())
+    if (! event.mods.isAltDown() || ! IsPlainPress (event))
         return FilmStripKnob::mouseDown (event);
 
     // The slider's own double click wraps the jump in a gesture.

@@ -2,11 +2,12 @@
 
 #include "ui/controls/Drawing.h"
 #include "ui/controls/Fonts.h"
+#include "ui/controls/MouseActions.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** An image button with a caption across its top and its text below. The texts show once their colours are set. */
-class ImageTextButton : public juce::ImageButton
+class ImageTextButton : public PlainlyPressed<juce::ImageButton>
 {
 public:
     ImageTextButton() = default;

@@ -2,6 +2,33 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+/** Only the left button, or a finger, works a control. The others are for menus and for pasting. */
+inline bool IsPlainPress (const juce::MouseEvent& event) { return event.mods.isLeftButtonDown(); }
+
+/** A button that only a plain press works. */
+template <class Button>
+class PlainlyPressed : public Button
+{
+public:
+    using Button::Button;
+
+protected:
+    void mouseDown (const juce::MouseEvent& event) override
+    {
+        if (IsPlainPress (event))
+            Button::mouseDown (event);
+        else
+            Button::setState (Button::buttonOver); // with the keyboard it has already taken the press for its own
+    }
+
+    // To the framework, a drag over a button is a press.
+    void mouseDrag (const juce::MouseEvent& event) override
+    {
+        if (IsPlainPress (event))
+            Button::mouseDrag (event);
+    }
+};
+
 /** Hears the mouse on a component and on everything inside it. Any action may stay empty. */
 class MouseActions : public juce::MouseListener
 {
@@ -27,8 +54,18 @@ private:
             action();
     }
 
-    void mouseDown (const juce::MouseEvent&) override { Call (down); }
-    void mouseDoubleClick (const juce::MouseEvent&) override { Call (doubleClick); }
+    void mouseDown (const juce::MouseEvent& event) override
+    {
+        if (IsPlainPress (event))
+            Call (down);
+    }
+
+    void mouseDoubleClick (const juce::MouseEvent& event) override
+    {
+        if (IsPlainPress (event))
+            Call (doubleClick);
+    }
+
     void mouseEnter (const juce::MouseEvent&) override { Call (enter); }
     void mouseExit (const juce::MouseEvent&) override { Call (exit); }
 

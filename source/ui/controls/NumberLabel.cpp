@@ -2,6 +2,7 @@
 
 #include "ui/controls/Colours.h"
 #include "ui/controls/Fonts.h"
+#include "ui/controls/MouseActions.h"
 
 #include <iomanip>
 #include <sstream>
@@ -77,7 +78,7 @@ void EditNumberSlider::textEditorReturnKeyPressed (juce::TextEditor& textEditor)
 
 void EditNumberSlider::mouseDown (const juce::MouseEvent& event)
 {
-    if (! isEnabled())
+    if (! isEnabled() || ! IsPlainPress (event))
         return;
 
     if (event.mods.isAltDown())
@@ -163,27 +164,27 @@ double SliderWithOutline::getValueFromText (const juce::String& text)
 
 void SliderWithOutline::mouseDown (const juce::MouseEvent& event)
 {
-    resetByPress = event.mods.isAltDown();
-    if (! resetByPress)
+    dragging = IsPlainPress (event) && ! event.mods.isAltDown();
+    if (dragging)
         juce::Slider::mouseDown (event);
-    else if (isEnabled())
+    else if (IsPlainPress (event) && isEnabled())
         setValue (getDoubleClickReturnValue(), juce::sendNotificationAsync);
 }
 
 void SliderWithOutline::mouseDrag (const juce::MouseEvent& event)
 {
     // After a press that the slider never saw, it would carry on with its previous drag.
-    if (! resetByPress)
+    if (dragging)
         juce::Slider::mouseDrag (event);
 }
 
 void SliderWithOutline::mouseUp (const juce::MouseEvent& event)
 {
     // The text of a bar, which covers it, has just opened for typing.
-    if (resetByPress)
-        hideTextBox (true);
-    else
+    if (dragging)
         juce::Slider::mouseUp (event);
+    else
+        hideTextBox (true);
 }
 
 void SliderWithOutline::paint (juce::Graphics& g)

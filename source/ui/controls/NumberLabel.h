@@ -81,5 +81,5 @@ public:
     std::unique_ptr<TextConverter> textConverter;
 
 private:
-    bool resetByPress = false;
+    bool dragging = false;
 };

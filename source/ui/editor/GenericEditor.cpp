@@ -1,6 +1,7 @@
 #include "ui/editor/GenericEditor.h"
 
 #include "ui/controls/ComboBoxes.h"
+#include "ui/controls/MouseActions.h"
 #include "ui/controls/NumberLabel.h"
 
 namespace
@@ -94,7 +95,7 @@ private:
     }
 };
 
-class ParamCheckbox : public juce::ToggleButton, public ParamControl
+class ParamCheckbox : public PlainlyPressed<juce::ToggleButton>, public ParamControl
 {
 public:
     using ParamControl::ParamControl;

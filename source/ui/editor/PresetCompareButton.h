@@ -1,9 +1,8 @@
 #pragma once
 
+#include "ui/controls/MouseActions.h"
 #include "ui/controls/Pictures.h"
 #include "wrapper/threading/Signals.h"
-
-#include <juce_gui_basics/juce_gui_basics.h>
 
 struct PluginPresetCompare
 {
@@ -11,7 +10,7 @@ struct PluginPresetCompare
 };
 
 /** Switches between the edited sound and the preset that was loaded last. */
-class PresetCompareButton : public juce::ImageButton, public TypedSignalListener<void>
+class PresetCompareButton : public PlainlyPressed<juce::ImageButton>, public TypedSignalListener<void>
 {
 public:
     explicit PresetCompareButton (PluginPresetCompare& state) : compare (state)

@@ -33,7 +33,7 @@ private:
         }
     };
 
-    void mouseDown (const juce::MouseEvent&) override { binding.SetHeld (true); }
+    void mouseDown (const juce::MouseEvent& event) override { binding.SetHeld (IsPlainPress (event)); }
     void mouseUp (const juce::MouseEvent&) override { binding.SetHeld (false); }
     void ShowElement() { button.setToggleState (binding.IsLit(), juce::dontSendNotification); }
 

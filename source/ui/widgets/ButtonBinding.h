@@ -31,9 +31,9 @@ public:
     }
 
     /** With the behaviour "Hold" the press is the gesture. */
-    void SetHeld (bool held)
+    void SetHeld (bool nowHeld)
     {
-        if (holds)
+        if (holds && std::exchange (held, nowHeld) != nowHeld)
             element->SetGestureActive (held);
     }
 
@@ -41,6 +41,7 @@ public:
 
 private:
     const bool holds;
+    bool held = false;
     const int id;
     Binding<DataModelElementAlternativeIndexAccessor> element;
 };

@@ -65,13 +65,15 @@ private:
 
     void mouseDown (const juce::MouseEvent& event) override
     {
-        element->SetGestureActive (true);
+        if (IsPlainPress (event))
+            element->SetGestureActive (true);
         EditNumberSlider::mouseDown (event);
     }
 
     void mouseUp (const juce::MouseEvent& event) override
     {
-        element->SetGestureActive (false);
+        if (dragging)
+            element->SetGestureActive (false);
         EditNumberSlider::mouseUp (event);
     }
 

@@ -43,6 +43,10 @@ public:
 
     void mouseDown (const juce::MouseEvent& event) override
     {
+        held = IsPlainPress (event);
+        if (! held)
+            return;
+
         x->SetGestureActive (true);
         y->SetGestureActive (true);
         mouseDrag (event);
@@ -50,6 +54,9 @@ public:
 
     void mouseDrag (const juce::MouseEvent& event) override
     {
+        if (! held)
+            return;
+
         // An image as large as the pad leaves nothing to drag along.
         if (travelX > 0)
             x->SetValue (juce::jlimit (0.0f, 1.0f, (float (event.x) - halfWidth) / travelX));
@@ -59,6 +66,9 @@ public:
 
     void mouseUp (const juce::MouseEvent&) override
     {
+        if (! held)
+            return;
+
         x->SetGestureActive (false);
         y->SetGestureActive (false);
     }
@@ -79,6 +89,7 @@ private:
     juce::Rectangle<int> handleArea;
     float halfWidth = float (handle.getWidth() / 2), halfHeight = float (handle.getHeight() / 2);
     float travelX = 0, travelY = 0;
+    bool held = false;
     Binding<> x, y;
 };
 

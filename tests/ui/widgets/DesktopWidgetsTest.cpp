@@ -31,6 +31,21 @@ TEST_F (Desktop, ALoneButtonTogglesAndAGroupChooses)
     }
 }
 
+TEST_F (Desktop, OnlyTheLeftButtonWorksAControl)
+{
+    const auto at = "0 0 20 20";
+
+    for (const auto& widget : { Widget ("GuiButton", at), Widget ("GuiButton", at, { { "gestureBehaviour", "Hold" } }),
+                                Widget ("GuiKnob", at), Widget ("EditNumberSlider", at), Widget ("XYPad", at) })
+        for (const auto button : { juce::ModifierKeys::rightButtonModifier, juce::ModifierKeys::middleButtonModifier })
+        {
+            Show ({ widget }).Press (10, 10, button);
+            page->Drag (10, 5);
+            page->Release();
+            EXPECT_EQ (model.TakeLog(), "") << widget;
+        }
+}
+
 TEST_F (Desktop, WithHoldThePressIsTheGesture)
 {
     Show ("GuiButton", "0 0 20 20", { { "gestureBehaviour", "Hold" } }).Press (10, 10);
