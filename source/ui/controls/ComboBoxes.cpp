@@ -98,7 +98,7 @@ void ExtendedComboBox::mouseDown (const juce::MouseEvent& event)
         OnRightClick (*this);
     else if (mouseDownHandler)
         mouseDownHandler (event);
-    else
+    else if (! isPopupActive()) // the press that closes the list would open it again as it ends
         ComboBoxWithSubMenus::mouseDown (event);
 }
 

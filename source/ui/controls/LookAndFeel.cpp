@@ -195,6 +195,14 @@ void ZunLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& bro
     filenameBox->setSelectAllWhenFocused (false);
     filenameBox->moveCaretToEnd();
 
+    // The window would take the keys itself, and leave none to the name before it is clicked.
+    if (auto* window = browser.findParentComponentOfClass<juce::FileChooserDialogBox>())
+    {
+        window->setWantsKeyboardFocus (false);
+        filenameBox->setExplicitFocusOrder (1);
+        filenameBox->onEscapeKey = [window] { window->setVisible (false); };
+    }
+
     if (auto* files = dynamic_cast<juce::Component*> (list))
         files->setBounds (area);
 }

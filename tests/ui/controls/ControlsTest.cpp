@@ -4,6 +4,7 @@
 #include "ui/controls/Alerts.h"
 #include "ui/controls/ComboBoxes.h"
 #include "ui/controls/FilmStrips.h"
+#include "ui/controls/LookAndFeel.h"
 #include "ui/controls/Motion.h"
 #include "ui/controls/NumberLabel.h"
 #include "ui/controls/SimpleLookAndFeel.h"
@@ -232,6 +233,30 @@ TEST (ComboBox, ChoosesFromASubMenuAndIgnoresTheRightButton)
     EXPECT_EQ (box.getSelectedId(), 4);
 }
 
+TEST (ComboBox, ASecondClickClosesTheListThatHasNoComponentOfItsOwn)
+{
+    struct : ZunLookAndFeel
+    {
+        juce::PopupMenu::Options getOptionsForComboBoxPopupMenu (juce::ComboBox& box, juce::Label&) override
+        {
+            return juce::PopupMenu::Options().withTargetScreenArea (box.getScreenBounds());
+        }
+    } look;
+
+    ExtendedComboBox box ("box", ExtendedComboBox::Style::standard, juce::Colours::white, {});
+    box.setLookAndFeel (&look);
+    box.setSize (120, 24);
+    box.addItem ("Item", 1);
+    Hand hand (box);
+
+    hand.Click (box);
+    ASSERT_TRUE (hand.WaitUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    hand.Click (box);
+    hand.Wait (50);
+    EXPECT_FALSE (box.isPopupActive());
+    box.setLookAndFeel (nullptr);
+}
+
 TEST (ComboBox, CanBeOpenedAgainAfterAClickWhileItWasEmpty)
 {
     ComboBoxWithSubMenus box;
@@ -239,6 +264,25 @@ TEST (ComboBox, CanBeOpenedAgainAfterAClickWhileItWasEmpty)
     Hand hand (box);
     hand.Click (box);
     EXPECT_TRUE (hand.WaitUntil ([&] { return ! box.isPopupActive(); }));
+}
+
+TEST (FileWindow, TheNameTakesTheKeysAtOnceAndEscapeCloses)
+{
+    using Browser = juce::FileBrowserComponent;
+
+    ZunLookAndFeel look;
+    Browser browser (Browser::saveMode | Browser::canSelectFiles, {}, nullptr, nullptr);
+    browser.setLookAndFeel (&look);
+    juce::FileChooserDialogBox window ("Save", {}, browser, false, juce::Colours::black, nullptr);
+    window.centreWithDefaultSize();
+    window.enterModalState (true);
+    ASSERT_TRUE (Hand::WaitUntil ([&] { return browser.hasKeyboardFocus (true); }));
+
+    window.getPeer()->handleKeyPress (juce::KeyPress ('a', {}, 'a'));
+    EXPECT_EQ (browser.getSelectedFile (0).getFileName(), "a");
+    window.getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::escapeKey));
+    EXPECT_TRUE (Hand::WaitUntil ([&] { return ! window.isVisible(); }));
+    browser.setLookAndFeel (nullptr);
 }
 
 TEST (Alert, WhatItOrAMenuHasCoveredIsPaintedAgain)
@@ -305,7 +349,12 @@ TEST (DragScroller, FollowsBeyondTheThresholdAndGlidesOn)
 {
     juce::Component content;
     content.setSize (100, 5000);
-    juce::Viewport viewport;
+    struct : juce::Viewport
+    {
+        void visibleAreaChanged (const juce::Rectangle<int>& area) override { positions.push_back (area.getY()); }
+
+        std::vector<int> positions;
+    } viewport;
     viewport.setViewedComponent (&content, false);
     viewport.setSize (150, 400);
     ViewportDragScroller scroller (&viewport, ScrollAxes::vertical);
@@ -325,16 +374,12 @@ TEST (DragScroller, FollowsBeyondTheThresholdAndGlidesOn)
     hand.Release();
 
     const auto start = viewport.getViewPositionY();
-    std::vector<int> glide;
-    const auto record = [&]
-    {
-        if (const auto moved = viewport.getViewPositionY() - start; moved > (glide.empty() ? 0 : glide.back()))
-            glide.push_back (moved);
-        return ! glide.empty() && glide.back() >= 297;
-    };
-    ASSERT_TRUE (hand.WaitUntil (record));
-    glide.resize (5);
-    EXPECT_EQ (glide, (std::vector { 50, 91, 126, 155, 179 }));
+    viewport.positions.clear();
+    ASSERT_TRUE (hand.WaitUntil ([&] { return viewport.getViewPositionY() >= start + 297; }));
+    viewport.positions.resize (5);
+    for (auto& position : viewport.positions)
+        position -= start;
+    EXPECT_EQ (viewport.positions, (std::vector { 50, 91, 126, 155, 179 }));
 
     hand.Click (50, 50);
     EXPECT_FALSE (scroller.isScrolling.Get());
