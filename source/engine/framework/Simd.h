@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <functional>
@@ -40,6 +41,7 @@ struct VSimd
     friend VSimd& operator-= (VSimd& a, VSimd const& b) { return a = a - b; }
     friend VSimd& operator*= (VSimd& a, VSimd const& b) { return a = a * b; }
     friend VSimd& operator/= (VSimd& a, VSimd const& b) { return a = a / b; }
+    friend bool operator== (VSimd const& a, VSimd const& b) { return std::equal (a.lane, a.lane + N, b.lane); }
     friend VSimd operator- (VSimd a)
     {
         for (auto& l : a.lane)

@@ -10,6 +10,7 @@ TEST (JumpingKnobs, DoNotTickInTheBass)
         { "@Phaser", "Depth" },      { "@Phaser", "Dirt" },        { "@Chorus", "Cross-mix" },
         { "@Ensemble", "Feedback" }, { "@Tube", "Input Gain" },    { "@Tube", "Drive" },
         { "@Wah", "Low Mix" },       { "@COMB", "Feedback" },      { "@Allpass", "Feedback" },
+        { "@Chorus", "Tone Q" },     { "@Waveguide", "Pitch" },
     };
 
     constexpr int rate = 48000, length = rate / 20;

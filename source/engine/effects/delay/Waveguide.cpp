@@ -100,8 +100,9 @@ public:
         void clearState() override
         {
             DryWetVoice::clearState();
-            frequency.setTime (effect.settings.pitchDezipperTime, effect.getSampleRate());
+            frequency.setTime (effect.settings.pitchDezipperTime, effect.getSampleRate(), 3);
             frequency.snap (NoteCutoff().at (paramValue (pitch)));
+            period = 0;
             outward.clear();
             back.clear();
             lowPass = {};
@@ -146,7 +147,10 @@ public:
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
-                           Quad const delay = quadOf (rate / hz.next());
+                           // A line that shortens squeezes the wave in it, which clicks if it is sudden. So none loses
+                           // more of its length with a frame than the glide does of its way.
+                           period = std::max (rate / hz.next(), period * frequency.coefficient);
+                           Quad const delay = quadOf (period);
                            Quad const excitation =
                                softClip ((dcBlocker.lastOut * fromOutput + quadOf (x)) * fromInput());
                            outward.write (softClip (excitation + returned));
@@ -160,6 +164,7 @@ public:
 
         VtoWaveguide& effect;
         Smoother frequency; // Hz
+        float period = 0;   // frames
         Strides strides;
         float outputGain = 0, loopGain = 0; // on their way to what the knobs say
         Gliding<float> inputGain;

@@ -37,19 +37,12 @@ struct ChorusSettings : Settings
     }
 };
 
-/** Two zeros and no poles; with a radius of 0 it passes everything. */
+/** Two zeros and no poles; with coefficients of 0 it passes everything. */
 struct Notch
 {
-    float b1 = 0, b2 = 0;
     Stereo last, beforeLast;
 
-    void set (float cycles, float radius)
-    {
-        b1 = -2 * cosineOfCycles (cycles) * radius;
-        b2 = radius * radius;
-    }
-
-    Stereo process (Stereo x)
+    Stereo process (Stereo x, float b1, float b2)
     {
         Stereo const y = x + last * b1 + beforeLast * b2;
         beforeLast = std::exchange (last, x);
@@ -121,8 +114,9 @@ public:
 
             lfo.increment = 2 * std::clamp (effect.speedAt (paramValue (speed)) * perFrame, 0.0f, 0.5f);
             halfRange.setTarget ((float) (effect.framesAt (paramValue (intensity)) - 1) / 2 - 1);
-            notch.set (effect.toneAt (paramValue (tone)) * perFrame, paramValue (toneQ));
-            crossGain.set (0.75f * paramValue (crossMix));
+
+            float const cycles = effect.toneAt (paramValue (tone)) * perFrame, radius = paramValue (toneQ);
+            crossFeed.set ({ 0.75f * paramValue (crossMix), -2 * cosineOfCycles (cycles) * radius, radius * radius });
         }
 
         void clearState() override
@@ -138,7 +132,7 @@ public:
             depthGlide.snap (0);
             halfRange.setTime (glideMs, effect.getSampleRate(), 3);
             halfRange.snap();
-            crossGain.settle();
+            crossFeed.settle();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
@@ -149,24 +143,25 @@ public:
 
             Smoother::Block range (halfRange);
 
-            crossGain.duringPiece (offset, frames,
-                                   [&] (auto gain, int from, int count)
-                                   {
-                                       mixFrames (
-                                           in, out, from, count, wet(),
-                                           [&] (Stereo x)
-                                           {
-                                               float const reach = depthGlide.next() * range.next(), sweep = lfo.tick();
-                                               left.write (x[0]);
-                                               right.write (x[1]);
+            crossFeed.duringPiece (
+                offset, frames,
+                [&] (auto next, int from, int count)
+                {
+                    mixFrames (in, out, from, count, wet(),
+                               [&, next] (Stereo x) mutable // a copy, which stays in registers
+                               {
+                                   float const reach = depthGlide.next() * range.next(), sweep = lfo.tick();
+                                   left.write (x[0]);
+                                   right.write (x[1]);
 
-                                               Stereo const delayed (left.read (1 + (1 + sweep) * reach),
-                                                                     right.read (1 + (1 - sweep) * reach));
-                                               Stereo const cross = notch.process (
-                                                   feedbackVoice != nullptr ? hosted (delayed, position++) : delayed);
-                                               return delayed - Stereo (cross[1], cross[0]) * gain();
-                                           });
-                                   });
+                                   Stereo const delayed (left.read (1 + (1 + sweep) * reach),
+                                                         right.read (1 + (1 - sweep) * reach));
+                                   Stereo const fed = feedbackVoice != nullptr ? hosted (delayed, position++) : delayed;
+                                   auto const [gain, b1, b2] = next().lane;
+                                   Stereo const cross = notch.process (fed, b1, b2);
+                                   return delayed - Stereo (cross[1], cross[0]) * gain;
+                               });
+                });
             return true;
         }
 
@@ -180,8 +175,8 @@ public:
         DelayLine left, right;
         SimpleLfo lfo { 0, 0, 1, LfoShape::triangle }; // runs on from note to note
         Notch notch;
-        Smoother depthGlide, halfRange; // the latter in frames
-        Gliding<float> crossGain;
+        Smoother depthGlide, halfRange;     // the latter in frames
+        Gliding<VSimd<float, 3>> crossFeed; // its gain, and the notch's coefficients
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
