@@ -93,6 +93,7 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
         { { "@GranularShifter" }, { "4 Taps" } },
         { { "@Mono" }, { "Mode" } },
         { { "@MVERB", "", { { "Dry/Wet", 1 } } }, { "Diffusion" } },
+        { { "@DiodeClipper" }, { "Shape+", "Shape-" } },
     };
 
     auto const tone = sine (110.3 / rate, 8 * rate, 0.5f);

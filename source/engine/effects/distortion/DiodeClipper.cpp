@@ -59,17 +59,28 @@ public:
         {
             if (index == drive)
                 gainGlide.set (driveGain (value));
+            else if (index > drive)
+                shapes.set ({ paramValue (upperShape), paramValue (lowerShape) });
         }
 
         void clearState() override
         {
             gainGlide.settle();
+            shapes.settle();
             oversampler = {};
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            auto const curve = curveAt (paramValue (upperShape), paramValue (lowerShape));
+            shapes.duringPiece (offset, frames,
+                                [&] (Stereo now, int from, int count)
+                                { render (in, out, from, count, curveAt (now[0], now[1])); });
+            return true;
+        }
+
+        template <class Curve>
+        void render (float** in, float** out, int offset, int frames, Curve curve)
+        {
             auto const bend = [=] (Stereo x) { return each (x, curve); };
 
             gainGlide.duringPiece (offset, frames,
@@ -83,11 +94,11 @@ public:
                                                                                         : bend (x);
                                                   });
                                    });
-            return true;
         }
 
         DiodeClipperEffect& effect;
         Gliding<float> gainGlide;
+        Gliding<Stereo> shapes; // upper, lower
         Oversampler<Stereo, 3> oversampler;
     };
 
