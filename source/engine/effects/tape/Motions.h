@@ -27,7 +27,8 @@ inline bool isWind (Motion m)
     return m == Motion::rewinding || m == Motion::waitingAtEnd || m == Motion::fastForwarding;
 }
 
-/** What can follow a wind. The head stays at that end of the tape, or comes round to the other. */
+/** What can follow a wind. The head stays at that end of the tape, or comes round to the other. Hosts are told the
+   number of choices by the product's parameters.json. */
 struct Ending
 {
     char const* name;
