@@ -3,6 +3,8 @@
 #include "ui/controls/MouseActions.h"
 #include "ui/controls/Pictures.h"
 
+#include <juce_audio_processors/juce_audio_processors.h>
+
 FilmStripMemoryPainter::FilmStripMemoryPainter (juce::Image strip, unsigned frames)
     : image (std::move (strip)), numFrames (frames)
 {
@@ -83,13 +85,15 @@ void TooltipComponent::SetText (const juce::String& newText)
     repaint();
 }
 
-void TooltipComponent::Show (juce::Point<int> pointer)
+void TooltipComponent::Show (juce::Point<int> screenPosition, float hostsScale)
 {
-    const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (pointer);
+    const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (screenPosition);
     if (display == nullptr)
         return;
 
-    const auto screen = display->userArea;
+    scale = hostsScale;
+    const auto pointer = screenPosition / scale;
+    const auto screen = display->userArea / scale;
     const auto width = GetIdealWidth(), height = int (font.getHeight() * 1.3f);
     const auto x = pointer.x > screen.getCentreX() ? pointer.x - width - 12 : pointer.x + 24;
     const auto y = pointer.y > screen.getCentreY() ? pointer.y - height - 6 : pointer.y + 6;
@@ -128,7 +132,8 @@ void TaggedSlider::mouseEnter (const juce::MouseEvent& event)
         return;
 
     tooltip.SetText (valueText.Get());
-    tooltip.Show (event.getScreenPosition());
+    tooltip.Show (event.getScreenPosition(),
+                  getApproximateScaleFactorForComponent (findParentComponentOfClass<juce::AudioProcessorEditor>()));
 }
 
 void TaggedSlider::mouseExit (const juce::MouseEvent&) { tooltip.Hide(); }

@@ -108,13 +108,15 @@ public:
     TooltipComponent();
 
     void SetText (const juce::String&);
-    void Show (juce::Point<int> screenPosition);
+    void Show (juce::Point<int> screenPosition, float hostsScale = 1);
     void Hide();
     void paint (juce::Graphics&) override;
+    float getDesktopScaleFactor() const override { return scale * juce::Component::getDesktopScaleFactor(); }
 
 private:
     int GetIdealWidth() const { return font.getStringWidth (text) + 8; }
 
+    float scale = 1;
     juce::Font font { 13.5f };
     juce::String text;
 };

@@ -175,13 +175,6 @@ void Toolbar::ChoosePresetFile (const juce::String& title, int chooserFlags, Fil
                                   (this->*action) (finished.getResult());
                           });
     hostsWorkingFolder.setAsCurrentWorkingDirectory();
-
-    // The framework's own chooser, for desktops that have none, knows nothing of the scale that the host has set.
-    if (auto* window = dynamic_cast<juce::FileChooserDialogBox*> (getCurrentlyModalComponent()))
-    {
-        window->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this)));
-        window->centreWithSize (window->getWidth(), window->getHeight());
-    }
 }
 
 void Toolbar::LoadPreset (const juce::File& file)

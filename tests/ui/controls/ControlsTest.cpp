@@ -106,8 +106,11 @@ TEST (Tooltip, OpensTowardsTheMiddleOfTheScreen)
     EXPECT_EQ (tooltip.getBounds().getBottomRight() - lowerRight, juce::Point (-12, -6));
 
     tooltip.SetText (juce::String::repeatedString ("wide ", 1000));
-    tooltip.Show (lowerRight);
-    EXPECT_TRUE (screen.contains (tooltip.getBounds()));
+    for (const auto hostsScale : { 1.0f, 2.0f })
+    {
+        tooltip.Show (lowerRight, hostsScale);
+        EXPECT_TRUE (screen.contains (tooltip.getScreenBounds()));
+    }
 }
 
 TEST (Tooltip, FollowsAKnobWhileItMoves)
