@@ -158,8 +158,9 @@ function(spindra_mend_vst3_wrapper target)
     # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
     #
     # Its editors lend the host's event loop to each other, and go on with one that is gone where a host closes them in
-    # another order than JUCE expects. `HostLoops` does this here. And an editor that outlives its instance still needs
-    # the processor when it goes.
+    # another order than JUCE expects. `HostLoops` does this here.
+    #
+    # And an editor that is released after its instance still calls the processor, so it keeps that alive.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"

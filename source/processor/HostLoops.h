@@ -70,7 +70,7 @@ private:
 
         for (const auto connection : juce::LinuxEventLoopInternal::getRegisteredFds())
             used->registerEventHandler (this, connection);
-        used->registerTimer (this, 20);
+        used->registerTimer (this, 20); // ms, in which a knob still turns smoothly
         TakeMessages();
     }
 
