@@ -148,7 +148,7 @@ public:
                 [&] (auto next, int from, int count)
                 {
                     mixFrames (in, out, from, count, wet(),
-                               [&, next] (Stereo x) mutable // a copy, which stays in registers
+                               [&] (Stereo x)
                                {
                                    float const reach = depthGlide.next() * range.next(), sweep = lfo.tick();
                                    left.write (x[0]);
