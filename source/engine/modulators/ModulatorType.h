@@ -1,6 +1,7 @@
 // What the modulator types have in common above their base: named outputs, and voices that know their type.
 #pragma once
 
+#include "engine/modulators/SongGrid.h"
 #include "engine/plugins/Layer.h"
 #include "engine/plugins/Tempo.h"
 
@@ -39,6 +40,15 @@ public:
     {
         int const perLongTick = ticksPerLongTick();
         return perLongTick * VtoPlugin::ticksIn (seconds / (float) perLongTick);
+    }
+
+    /** At the rate of hzAt. A synced one is not rounded, or what adds it up would leave the beat within hours. */
+    double cyclesPerTickAt (float v, PowerLaw hz, float factor = 1)
+    {
+        if (! tempoSyncOn)
+            return cyclesPerTick (factor * hz.at (v));
+
+        return factor * SongGrid::lengthOfTick (*this) * getTempoDivisions().select (project(), v).ratio;
     }
 
     /** As secondsAt, but by "Tempo sync" itself, which the voices follow only from the next tick. Any thread. */

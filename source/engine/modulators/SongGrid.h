@@ -60,6 +60,9 @@ public:
         return plugin.getTempo() / 60.0 * plugin.getControlRate() / plugin.getSampleRate();
     }
 
+private:
+    static constexpr double hair = 1e-4; // of a tick or a step: positions are sums of fractions
+
     /** None while the host stands or does not tell. */
     static double hostPositionOf (VtoPlugin& plugin)
     {
@@ -67,9 +70,6 @@ public:
         auto const time = plugin.getPresentHostTime();
         return time && (time->flags & needed) == needed ? time->ppqPos : NAN;
     }
-
-private:
-    static constexpr double hair = 1e-4; // of a tick or a step: positions are sums of fractions
 
     int ticksLeft() const
     {

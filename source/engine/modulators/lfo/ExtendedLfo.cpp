@@ -36,11 +36,11 @@ struct ExtendedLfo : LfoPhase
 
     /** The value before the step. A cycle of the stepped wave holds two levels, so it takes twice as long. */
     template <class Draw>
-    float tick (double step, Draw&& draw)
+    float tick (Draw&& draw)
     {
         float const before = value();
 
-        if (advance (shape == RandomShape::stepped ? step / 2 : step))
+        if (advance (shape == RandomShape::stepped ? increment / 2 : increment))
             renewLevels (draw);
 
         return before;
@@ -137,7 +137,7 @@ public:
         lfo.renewLevels (draw);
 
         for (float& point : points)
-            point = drawnPoint (lfo.tick (lfo.increment, draw));
+            point = drawnPoint (lfo.tick (draw));
     }
 
     struct Voice : ShapedLfoVoice<VtoLFOExt, ExtendedLfo>
@@ -174,11 +174,11 @@ public:
 
         void updateModulation() override
         {
-            if (! shot.allows ((float) step()))
+            if (! shot.allows ((float) lfo.increment))
                 return;
 
             depth = std::min (depth + depthStep, 1.0f);
-            wave = lfo.tick (step(), randomUnipolar);
+            wave = lfo.tick (randomUnipolar);
         }
 
         float getModulationAmount() override

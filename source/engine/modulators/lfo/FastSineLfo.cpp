@@ -46,16 +46,12 @@ public:
         }
 
         // Too fast for its ticks, it seems to turn slowly or backwards, and at every rate alike.
-        void setStep (double newCycles)
+        void setStep (double cycles)
         {
-            cycles = newCycles;
-            pace = modulator.getPace();
-            double step = cycles * pace;
-
             if (int const perLongTick = modulator.ticksPerLongTick(); perLongTick > 1)
-                step = std::remainder (step * perLongTick, 1.0) / perLongTick;
+                cycles = std::remainder (cycles * perLongTick, 1.0) / perLongTick;
 
-            std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (step);
+            std::tie (pointer.stepCosine, pointer.stepSine) = cosineAndSineAt (cycles);
         }
 
         void settingsApplied() override { followTempo(); }
@@ -68,9 +64,6 @@ public:
 
         void updateModulation() override
         {
-            if (pace != modulator.getPace())
-                setStep (cycles);
-
             pointer.turn();
             pointer.normalise();
         }
@@ -81,7 +74,6 @@ public:
         }
 
         Phasor<double> pointer;
-        double cycles = 0, pace = 1; // in a tick
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -75,11 +75,11 @@ public:
 
         void updateModulation() override
         {
-            if (! shot.allows ((float) step()))
+            if (! shot.allows ((float) lfo.increment))
                 return;
 
             wave = lfoWave (lfo.shape, (float) lfo.phase);
-            lfo.advance (step());
+            lfo.advance (lfo.increment);
         }
 
         void restart()

@@ -230,9 +230,6 @@ struct ShapedLfoVoice : LfoVoiceOf<Type>
         lfo.increment = ShapedLfo::phaseIncrement (this->cyclesPerTick() * perLongTick) / perLongTick;
     }
 
-    /** What the phase is to move in this tick. */
-    double step() const { return lfo.increment * this->modulator.getPace(); }
-
     float getModulationValue (int) override { return this->inRange (wave); }
 
     Lfo lfo;

@@ -2,12 +2,12 @@
 #pragma once
 
 #include "engine/framework/Finite.h"
-#include "engine/modulators/SongPace.h"
+#include "engine/modulators/ModulatorType.h"
 
 namespace Vto
 {
 
-class LfoType : public RunningType
+class LfoType : public ModulatorType
 {
 public:
     enum
@@ -21,7 +21,7 @@ public:
     };
 
     LfoType (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info, Names outputs = { "" })
-        : RunningType (instrument, name, info, std::move (outputs))
+        : ModulatorType (instrument, name, info, std::move (outputs))
     {
         useSettings (rates);
 
@@ -38,7 +38,7 @@ public:
     double cyclesPerTickAt (float speedValue, float multiplierValue)
     {
         return Ostrak::finiteOrZero (
-            RunningType::cyclesPerTickAt (speedValue, rates.hz, speedFactor (multiplierValue)));
+            ModulatorType::cyclesPerTickAt (speedValue, rates.hz, speedFactor (multiplierValue)));
     }
 
 protected:

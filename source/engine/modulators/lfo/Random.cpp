@@ -1,13 +1,13 @@
 // "lRAND": four random values, drawn when a voice starts and again at the speed chosen.
 #include "engine/dsp/Noise.h"
-#include "engine/modulators/SongPace.h"
+#include "engine/modulators/ModulatorType.h"
 
 namespace Vto
 {
 namespace
 {
 
-class VtoRandomModulator : public RunningType
+class VtoRandomModulator : public ModulatorType
 {
 public:
     enum
@@ -18,7 +18,7 @@ public:
     };
 
     VtoRandomModulator (VtoInstrument* instrument, std::string const& name, VtoPluginInfo const& info)
-        : RunningType (instrument, name, info, numbered ("R", 1, 4))
+        : ModulatorType (instrument, name, info, numbered ("R", 1, 4))
     {
         addParameter (minimum, "Min", 0.5f);
         addParameter (maximum, "Max", 1);
@@ -53,7 +53,7 @@ public:
 
         void updateModulation() override
         {
-            cycleLeft -= step * modulator.getPace();
+            cycleLeft -= step;
 
             if (cycleLeft < 0)
             {

@@ -132,52 +132,19 @@ TEST (RandomModulator, StandsStillAtSpeedZeroAndElseDrawsOnceInACycle)
     EXPECT_EQ (std::unique (values.begin(), values.end()) - values.begin(), 21);
 }
 
-/** One cycle for each beat of a song that plays. */
-struct BeatBench : ModulatorBench
-{
-    BeatBench (std::string const& id, std::string const& settings) : ModulatorBench (id, settings, 44100)
-    {
-        setTempo (131);
-        startTransport();
-        set ({ { "Tempo sync", 1 }, { "Speed", it->tempoDivisionTextToValue ("1") }, { "Speed x", 0.5f } });
-        play (10);
-        start = distance();
-    }
-
-    void play (int ticks)
-    {
-        for (; ticks > 0; --ticks)
-            render (silence (128));
-    }
-
-    /** From the song's place to the modulator's, in beats. */
-    double distance()
-    {
-        bool const turns = it->getNumModulationOutputs() == 2;
-        double const phase = turns ? std::atan2 (output (1) - 0.5, output (0) - 0.5) / (2 * M_PI) : output();
-        return std::remainder (phase - time.ppqPos - start, 1.0);
-    }
-
-    double start = 0;
-};
-
-TEST (SyncedLfos, StayOnTheBeatForHoursAndThroughLoopsThatAreNotQuiteWhole)
+TEST (SyncedLfos, StayOnTheBeatForHours)
 {
     for (auto const& [id, settings] :
          { std::pair ("lLFO", R"({"shapes":"[1]"})"), { "lLFX", R"({"shapes":"[1]"})" }, { "lFSLFO", "{}" } })
     {
-        SCOPED_TRACE (id);
-        BeatBench bench (id, settings);
-        bench.play (100000);
-        EXPECT_NEAR (bench.distance(), 0, 1e-5); // after five minutes
+        ModulatorBench bench (id, settings);
+        bench.setTempo (131);
+        bench.set ({ { "Tempo sync", 1 }, { "Speed", bench.it->tempoDivisionTextToValue ("1") }, { "Speed x", 0.5f } });
+        bench.tick (100);
 
-        for (int loop = 0; loop < 100; ++loop)
-        {
-            bench.time.ppqPos -= 3.498; // a bar of 7/8, cut a millisecond too short
-            bench.play (600);
-        }
-
-        EXPECT_NEAR (bench.distance(), 0, 1e-4);
+        auto const place = bench.outputs();
+        bench.tick (10 * 60 * 400); // ten minutes, which are whole beats
+        EXPECT_THAT (bench.outputs(), isAbout (place)) << id;
     }
 }
 } // namespace
