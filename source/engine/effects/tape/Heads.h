@@ -15,7 +15,7 @@ struct Head
 
     // Doubles: eight seconds at 192 kHz are more steps than a float can count in fractions.
     double distance = live; // frames to the record head
-    double fall = 0;        // by how many that grows in a frame: 0 at normal speed, 1 standing, negative when fast
+    double fall = 0;        // its growth in a frame: 0 at normal speed, 1 standing, above 1 backwards, below 0 fast
     float wet = 0;          // the share of the tape; the rest is the live signal
     float level = 1;        // of both, since a standstill is silent
 
@@ -74,7 +74,7 @@ public:
     /** What is heard of the input x beside the echo. */
     Stereo blendEcho (Tape const& tape, Stereo x)
     {
-        constexpr float decayPerFrame = 0.999f;
+        constexpr float decayPerFrame = 0.999f; // even at 192 kHz as slow as the other fades
 
         Stereo const y = x * (1 - echo) + tape.play (echoDistance) * echo;
         echo = isEchoAudible() ? echo * decayPerFrame : 0;
@@ -90,7 +90,7 @@ private:
 
     static constexpr float inaudible = 1e-16f;
 
-    /** The head had this part of what is heard of the present one. */
+    /** The head takes this part of the present head's weight, and fades out. */
     void add (Head const& head, float part, int frames)
     {
         auto const isFainter = [] (Former const& a, Former const& b) { return a.weight.value < b.weight.value; };

@@ -27,8 +27,11 @@ inline bool isWind (Motion m)
     return m == Motion::rewinding || m == Motion::waitingAtEnd || m == Motion::fastForwarding;
 }
 
-/** What can follow a wind. The head stays at that end of the tape, or comes round to the other. Hosts are told the
-   number of choices by the product's parameters.json. */
+/** What can follow a wind. The head stays at that end of the tape, or comes round to the other: the tape is a loop,
+    whose oldest sound lies beside the newest.
+
+    Projects and automation keep a choice as a value from 0 to 1, so one more moves the others. Their number also stands
+    in the product's parameters.json. */
 struct Ending
 {
     char const* name;
@@ -101,8 +104,8 @@ private:
             case Motion::waitingAtEnd:
             case Motion::stopping:
             case Motion::starting: return Motion::starting;
-            case Motion::rewinding: return Motion::playingDelayed;
-            default: return Motion::playthrough;
+            case Motion::rewinding: return Motion::playingDelayed; // what it has come back to
+            default: return Motion::playthrough;                   // where a fast forward was going
         }
     }
 

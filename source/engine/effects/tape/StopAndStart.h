@@ -6,8 +6,8 @@
 namespace Vto
 {
 
-// The lag is 0 at normal speed and 1 at a standstill, and goes from one to the other in equal steps. In between, a
-// curve says what is missing of normal speed.
+// The brake is 0 at normal speed and 1 at a standstill, and goes from one to the other in equal steps. In between, a
+// curve says how fast the head falls behind.
 
 inline double square (double x) { return x * x; }
 inline double cube (double x) { return x * x * x; }
@@ -18,11 +18,14 @@ struct StopCurve
 
     bool isLinear;
 
-    double missingAt (double lag) const { return isLinear ? lag : cube (lag); }
-    double lagAt (double missing) const { return isLinear ? missing : std::cbrt (missing); }
+    double fallAt (double brake) const { return isLinear ? brake : cube (brake); }
+    double brakeAt (double fall) const { return isLinear ? fall : std::cbrt (fall); }
 
-    /** All that will be missing from there to the end, where the whole way takes a time of 1. */
-    double sumFrom (double lag) const { return isLinear ? (1 - square (lag)) / 2 : (1 - square (square (lag))) / 4; }
+    /** How far the head falls from there to the end, for each frame that the whole way takes. */
+    double wayFrom (double brake) const
+    {
+        return isLinear ? (1 - square (brake)) / 2 : (1 - square (square (brake))) / 4;
+    }
 };
 
 struct StartCurve
@@ -31,12 +34,12 @@ struct StartCurve
 
     bool isLinear;
 
-    double missingAt (double lag) const { return isLinear ? lag : 1 - cube (1 - lag); }
-    double lagAt (double missing) const { return isLinear ? missing : 1 - std::cbrt (1 - missing); }
+    double fallAt (double brake) const { return isLinear ? brake : 1 - cube (1 - brake); }
+    double brakeAt (double fall) const { return isLinear ? fall : 1 - std::cbrt (1 - fall); }
 
-    double sumFrom (double lag) const
+    double wayFrom (double brake) const
     {
-        return isLinear ? square (lag) / 2 : lag - (1 - square (square (1 - lag))) / 4;
+        return isLinear ? square (brake) / 2 : brake - (1 - square (square (1 - brake))) / 4;
     }
 };
 
@@ -50,38 +53,39 @@ public:
     {
         // Out of a fast forward it brakes from normal speed, out of a rewind at once.
         head.fall = std::clamp (head.fall, 0.0, 1.0);
-        lag.now = curve.lagAt (head.fall);
+        brake.now = curve.brakeAt (head.fall);
 
         if (! takesOver)
-            dimming.now = lag.now;
+            dimming.now = brake.now;
 
         double const step = 1.0 / frames;
-        lag.step = dimming.step = curve.end > 0 ? step : -step;
+        brake.step = dimming.step = curve.end > 0 ? step : -step;
 
-        // Where little is left of the way, the level still takes the time of a fade.
-        if (dimming.now != lag.now)
-            dimming.step =
-                (curve.end - dimming.now) / std::max ((curve.end - lag.now) / lag.step, (double) tape.framesOfFade());
+        // The level may start elsewhere than the speed. It arrives with it, but takes at least the time of a fade.
+        if (dimming.now != brake.now)
+            dimming.step = (curve.end - dimming.now)
+                           / std::max ((curve.end - brake.now) / brake.step, (double) tape.framesOfFade());
 
         dim (head);
 
-        // At its end the tape would push the head on at normal speed. So one that is too far behind jumps ahead first.
-        head.distance = std::clamp (tape.reach() - curve.sumFrom (lag.now) / step, Head::live, head.distance);
+        // The head can't fall behind the end of the tape: there it would play at normal speed. So one that is too far
+        // behind jumps ahead first.
+        head.distance = std::clamp (tape.reach() - curve.wayFrom (brake.now) / step, Head::live, head.distance);
     }
 
     /** By a frame. Answers false once it has arrived. */
     template <class Curve>
     bool move (Curve curve, Head& head, Tape const& tape)
     {
-        lag.move();
-        head.fall = curve.missingAt (lag.now);
+        brake.move();
+        head.fall = curve.fallAt (brake.now);
         head.move (tape);
         dimming.move();
         dim (head);
-        return lag.now != curve.end || dimming.now != curve.end;
+        return brake.now != curve.end || dimming.now != curve.end;
     }
 
-    double getLag() const { return lag.now; }
+    double getBrake() const { return brake.now; }
 
 private:
     struct Progress
@@ -94,7 +98,7 @@ private:
     /** A standing tape induces nothing in the head. The eighth power keeps the level up until shortly before. */
     void dim (Head& head) const { head.level = (float) (1 - square (square (square (dimming.now)))); }
 
-    Progress lag, dimming; // of the speed, and of the level, which follows it
+    Progress brake, dimming; // of the speed, and of the level, which follows it
 };
 
 } // namespace Vto

@@ -47,8 +47,8 @@ private:
 
 /** Two tracks under a record head that passes one sample with every frame, whatever the play head does.
 
-    Wherever the head ends to record, begins again or does it in another way, the new sound fades into the old. The loop
-    comes round, and would click there with every round. */
+    Wherever the head stops recording, begins again or does it in another way, the new sound fades into the old.
+    The loop comes round, and would click there with every round. */
 class Tape
 {
 public:
@@ -66,8 +66,8 @@ public:
 
     bool isBlank() const { return blank; }
 
-    /** Ahead of the first frame: a leader on which that fades in, for a head that comes back there. There is no sound
-       yet from which a new way to record could fade. */
+    /** Before the first frame: a short rise to it, so that a head that comes back there doesn't click. The way of
+        recording applies at once, as there is nothing to fade from. */
     void addLeader (Stereo next)
     {
         recording.settle (rate);

@@ -77,7 +77,7 @@ public:
         {
             case active:
                 motions.turnStop (isOn (active));
-                effect.stopIsWoundOver = false;
+                effect.stopIsOver = false;
                 break;
             case rewind:
                 motions.turnRewind (isOn (rewind));
@@ -143,7 +143,7 @@ private:
         formerHeads.clear();
         input = Stereo (0);
         motions.turnStop (isOn (active));
-        effect.stopIsWoundOver = false;
+        effect.stopIsOver = false;
         beginAnew();
     }
 
@@ -162,7 +162,7 @@ private:
     void skipBrake()
     {
         if (motions.getWanted() == Motion::stopping)
-            stand();
+            comeToRest();
     }
 
     void beginTape (Stereo first)
@@ -228,7 +228,7 @@ private:
         if (speedRamp.move (stopCurve(), head, tape))
             return true;
 
-        stand();
+        comeToRest();
         return false;
     }
 
@@ -261,7 +261,7 @@ private:
 
     bool keepDistance() { return true; }
 
-    void stand()
+    void comeToRest()
     {
         head.distance = 0;
         head.stand();
@@ -369,15 +369,15 @@ private:
         if (effect.windingIsInUse)
         {
             effect.windingIsInUse = false;
-            effect.stopIsWoundOver = isOn (active) && ! motions.isStopOn();
-            effect.windingHasEnded.trigger (100);
+            effect.stopIsOver = isOn (active) && ! motions.isStopOn();
+            effect.switchReleaser.trigger (100);
         }
     }
 
     void publish()
     {
         // A stop and a start say how far they are, whatever their curve.
-        double const speed = 1 - (isStopOrStart (motions.getPresent()) ? speedRamp.getLag() : head.fall);
+        double const speed = 1 - (isStopOrStart (motions.getPresent()) ? speedRamp.getBrake() : head.fall);
         double const position = head.distance / tape.reach();
         effect.values[effect.speedValue] = (float) std::clamp (speed, 0.0, 1.0);
         effect.values[effect.positionValue] = (float) std::clamp (position, 0.0, 1.0);
@@ -399,20 +399,20 @@ Ostrak::IVoiceManager* VtoTapeStop::createVoiceManager() { return makeVoices<Voi
 void VtoTapeStop::transportStarted() { letGoOfThePast (&Voice::beginSong); }
 void VtoTapeStop::transportStopped() { letGoOfThePast (&Voice::endSong); }
 
-// A host may have moved knobs and switches while it sent no audio.
 void VtoTapeStop::letGoOfThePast (void (Voice::*letGo)())
 {
     if (! clearsOnTransportStart() && ! clearsOnTransportStop())
         return;
 
+    // The host may have moved knobs and switches while it sent no audio.
     for (int index = dryWet; index < getNumParameters(); ++index)
         parameterChanged (index, getParameter (index));
 
     forEachVoice ([=] (VtoVoice& voice) { (static_cast<Voice&> (voice).*letGo)(); });
 }
 
-// The tape does something else by now, so the next use takes one click. Notes share their switches, and while the host
-// bounces they are the song's.
+// A wind is over: its switch goes out, so that the next one takes a single click. So does "Active" where the wind has
+// ended the stop. But notes share their switches, and in an export these follow the song's automation alone.
 void VtoTapeStop::putOutSwitches()
 {
     if (windingIsInUse || processingLevel == 0 || instrument->rendersOffline)
@@ -420,10 +420,10 @@ void VtoTapeStop::putOutSwitches()
 
     // One that was just pressed would go out, too, before the tape has heard of it.
     if (changedParameters[0] != 0)
-        return windingHasEnded.trigger (100);
+        return switchReleaser.trigger (100);
 
     for (int index : { rewind, fastForward, active })
-        if (getParameter (index) > 0.5f && (index != active || stopIsWoundOver))
+        if (getParameter (index) > 0.5f && (index != active || stopIsOver))
             hub()->setParameterRequested.fire (getUid(), index, 0);
 }
 

@@ -97,15 +97,15 @@ public:
     void transportStopped() override;
 
     float secondsAt (float v) const { return settings.milliseconds().at (v) * 0.001f; }
-    static float accelerationAt (float v) { return mix (0.01f, 1, v); }
+    static float accelerationAt (float v) { return mix (0.01f, 1, v); } // times normal speed, gained in each frame
 
     Ostrak::IVoiceManager* createVoiceManager() override;
 
     TapeStopSettings settings;
     size_t const speedValue = addQmodValue ("Speed", 1), positionValue = addQmodValue ("Position", 0);
-    std::atomic<bool> windingIsInUse { false };  // one of its two switches was moved, and the tape still follows it
-    std::atomic<bool> stopIsWoundOver { false }; // "Active" is still on, but the live signal is heard again
-    ThrottledAction windingHasEnded { *this, [this] { putOutSwitches(); } };
+    std::atomic<bool> windingIsInUse { false }; // one of its two switches was moved, and the tape still follows it
+    std::atomic<bool> stopIsOver { false };     // "Active" is still on, but a wind has led back to the live signal
+    ThrottledAction switchReleaser { *this, [this] { putOutSwitches(); } };
 
 private:
     void letGoOfThePast (void (Voice::*letGo)());

@@ -9,7 +9,7 @@ namespace Vto
 class Wind
 {
 public:
-    /** With each frame the head's fall grows by the acceleration, which is negative on the way on. */
+    /** With each frame the head's fall grows by the acceleration, which is negative in a fast forward. */
     void begin (double newAcceleration, Head& head)
     {
         head.fall = head.level = 1;
@@ -49,6 +49,7 @@ public:
     }
 
 private:
+    /** From now on the wind gets no faster, only slower where the top speed falls. */
     void cruiseAt (double fall, Head& head)
     {
         head.fall = fall;
