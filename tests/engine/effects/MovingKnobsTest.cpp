@@ -89,7 +89,7 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
         { { "@Delay", R"({"hasFilter":false,"maxDelayTime":2000})" },
           { "Process Mode", "Left Enabled", "Tempo sync" } },
         { { "@Delay" }, { "Post-Fb filter" } },
-        { { "@Waveguide" }, { "Scaling" } },
+        { { "@Waveguide" }, { "Scaling", "Damping" } },
         { { "@GranularShifter" }, { "4 Taps" } },
         { { "@Mono" }, { "Mode" } },
         { { "@MVERB", "", { { "Dry/Wet", 1 } } }, { "Diffusion" } },

@@ -85,17 +85,13 @@ public:
         {
             if (index == pitch)
                 frequency.setTarget (NoteCutoff().at (value));
-            else if (index == damping)
-                setDamping();
-            else if (index == coupling || index == feedback)
+            else if (index == damping || index == coupling || index == feedback)
                 strides.start();
             else if (index == scaling)
                 inputGain.set (inputGainAt (value));
         }
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {}
-
-        void setDamping() { lowPass.setCutoff (effect.cutoffAt (paramValue (damping)) / effect.getSampleRate()); }
 
         void clearState() override
         {
@@ -106,7 +102,6 @@ public:
             outward.clear();
             back.clear();
             lowPass = {};
-            setDamping();
             dcBlocker = {};
             dcBlocker.setCutoff (20, effect.getSampleRate());
             returned = Quad {};
@@ -120,6 +115,8 @@ public:
             auto const& ranges = effect.settings;
             approach (outputGain, mix (ranges.minFeedback, ranges.maxFeedback, paramValue (feedback)), share);
             approach (loopGain, mix (ranges.minCoupling, ranges.maxCoupling, paramValue (coupling)), share);
+            approach (cutoff, effect.cutoffAt (paramValue (damping)), share);
+            lowPass.setCutoff (cutoff / effect.getSampleRate());
         }
 
         bool process (float** in, float** out, int offset, int frames) override
@@ -166,7 +163,7 @@ public:
         Smoother frequency; // Hz
         float period = 0;   // frames
         Strides strides;
-        float outputGain = 0, loopGain = 0; // on their way to what the knobs say
+        float outputGain = 0, loopGain = 0, cutoff = 0; // on their way to what the knobs say
         Gliding<float> inputGain;
         DelayLines<2> outward, back;
         OnePole<Quad> lowPass;
