@@ -244,7 +244,8 @@ TEST (Delay, RepeatsFallByTheFeedbackAndBothSidesDieTogether)
 
 TEST (Delays, DoNotClickWhenAKnobJumps)
 {
-    for (const auto& [name, knob] : { std::pair { "DiffuserDelay", "Delay" }, { "DynamicDelay", "EnvMix" } })
+    for (const auto& [name, knob] :
+         { std::pair { "DiffuserDelay", "Delay" }, { "DynamicDelay", "EnvMix" }, { "StereoWidth", "Delay" } })
     {
         Rig rig (name);
         Sound sound (sine (53.0, 2 * second, 0.5f));

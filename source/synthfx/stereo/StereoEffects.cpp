@@ -61,7 +61,7 @@ StereoWidth::StereoWidth (qvDSP_Parent* parent, HostContext* hostContext) : Ster
 
 void StereoWidth::reset()
 {
-    line.resize (int (sampleRate / 100.0f) + 1);
+    line.setup (sampleRate, 0.01f, 0.01f);
     splitter = { { cutoffAt (300.0f) }, { cutoffAt (3000.0f) } };
 }
 
@@ -71,6 +71,7 @@ void StereoWidth::apply (int, float)
     lowGain.target = width * valueOf (lowSlot);
     midGain.target = width * valueOf (midSlot);
     highGain.target = width * valueOf (highSlot);
+    line.setDelay (int (valueOf (delaySlot) * float (line.getLongestDelay())));
     delayGain.target = 0.5f * valueOf (delaySlot);
     unpack (balanceLaw (valueOf (panTrimSlot)) * gainOf (levelTrimSlot), &leftGain.target, &rightGain.target);
 }
@@ -78,12 +79,11 @@ void StereoWidth::apply (int, float)
 void StereoWidth::render (Block block)
 {
     block.transform (
-        [this, delay = int (valueOf (delaySlot) * float (line.size() - 1))] (Stereo x)
+        [this] (Stereo x)
         {
-            line.write (mid (x));
             const auto bands = splitter.split (side (x));
             const float sides = bands.low * lowGain.next() + bands.mid * midGain.next() + bands.high * highGain.next();
-            return fromMidSide (mid (x), sides + line.at (delay) * delayGain.next())
+            return fromMidSide (mid (x), sides + line.process (mid (x)) * delayGain.next())
                    * Stereo { leftGain.next(), rightGain.next() };
         });
 }

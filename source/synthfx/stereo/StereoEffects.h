@@ -3,8 +3,8 @@
 // Effects that place the signal between the speakers.
 
 #include "synthfx/core/StereoEffect.h"
+#include "synthfx/dsp/CrossfadeDelay.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/Ring.h"
 
 namespace Belvik::Qz4M
 {
@@ -50,10 +50,11 @@ private:
 
     void reset() override;
     void apply (int slot, float v) override;
+    void settle() override { line.snap(); }
     void render (Block) override;
 
     BandSplitter<float> splitter;
-    Ring<float> line;
+    CrossfadeDelay<float> line;
     Glide lowGain, midGain, highGain, delayGain, leftGain, rightGain;
 };
 } // namespace Belvik::Qz4M
