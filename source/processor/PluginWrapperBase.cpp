@@ -50,20 +50,6 @@ juce::String PluginWrapperBase<T>::GetSettingOr (const char* key, const char* va
 }
 
 template <class T>
-void PluginWrapperBase<T>::prepareToPlay (double sampleRate, int maximumBlockSize)
-{
-    T::prepareToPlay (sampleRate, maximumBlockSize);
-    audioThread.ExpectBlocks (true);
-}
-
-template <class T>
-void PluginWrapperBase<T>::releaseResources()
-{
-    T::releaseResources();
-    audioThread.ExpectBlocks (false);
-}
-
-template <class T>
 void PluginWrapperBase<T>::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
     const AudioThread::ScopedBlock block (audioThread);

@@ -28,8 +28,6 @@ public:
     explicit PluginWrapperBase (const juce::PluginDescription&);
     ~PluginWrapperBase() override;
 
-    void prepareToPlay (double sampleRate, int maximumBlockSize) override;
-    void releaseResources() override;
     void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
     void processBlockBypassed (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
     using T::processBlock;

@@ -2,9 +2,11 @@
 
 namespace
 {
-constexpr int checkPeriodMs = 1000; // longer than any block, and than the pauses of a host that renders ahead
-constexpr int standInPeriodMs = 20;
-constexpr int untilWoken = -1;
+constexpr double standInPeriodMs = 20;
+
+// A host that plays nothing may restore an older state before its next block, so it has to hear of an edit soon. Blocks
+// of 8192 frames come every 186 ms; the edits of a host that pauses for longer only arrive a little earlier.
+constexpr double longestPauseMs = 240;
 } // namespace
 
 AudioThread::ScopedGate::ScopedGate (AudioThread& audioThread)
@@ -29,50 +31,22 @@ AudioThread::AudioThread (ThreadQueues& queuesToRun) : queues (queuesToRun)
         const PerThreadQueues::ScopedThread firstBinding (queues, outbound);
     }
 
-    watcher = std::thread ([this] { Watch(); });
     standIn = std::thread ([this] { StandIn(); });
 }
 
 AudioThread::~AudioThread()
 {
-    ending = true;
-    wakeWatcher.signal();
-    wakeStandIn.signal();
-    watcher.join();
+    ending.signal();
     standIn.join();
 }
 
-void AudioThread::ExpectBlocks (bool expected)
-{
-    processWatchdog.Beat(); // the first block may take its time
-    blocksAreExpected = expected;
-    wakeStandIn.signal();
-}
-
-void AudioThread::Watch()
-{
-    juce::Thread::setCurrentThreadName ("AudioWatchdog");
-
-    while (! wakeWatcher.wait (checkPeriodMs))
-    {
-        processWatchdog.Check();
-
-        if (IsStalled())
-            wakeStandIn.signal();
-    }
-}
+double AudioThread::GetPatienceMs() const { return lastBlockMs + longestPauseMs - GetNowMs(); }
 
 void AudioThread::StandIn()
 {
     juce::Thread::setCurrentThreadName ("Audio Processing (Offline)");
 
-    while (! ending)
-    {
-        const auto stalled = IsStalled();
-
-        if (stalled)
+    while (! ending.wait (int (std::max (standInPeriodMs, GetPatienceMs()))))
+        if (GetPatienceMs() <= 0)
             const ScopedGate runsTheQueues (*this);
-
-        wakeStandIn.wait (stalled ? standInPeriodMs : untilWoken);
-    }
 }
