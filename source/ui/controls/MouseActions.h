@@ -5,7 +5,8 @@
 /** Only the left button, or a finger, works a control. The others are for menus and for pasting. */
 inline bool IsPlainPress (const juce::MouseEvent& event) { return event.mods.isLeftButtonDown(); }
 
-/** A button that only a plain press works. */
+/** A button that only a plain press works. To the framework a drag over it is a press, too, and so is any mouse button
+    that is down when the keyboard comes or goes. */
 template <class Button>
 class PlainlyPressed : public Button
 {
@@ -18,14 +19,20 @@ protected:
         if (IsPlainPress (event))
             Button::mouseDown (event);
         else
-            Button::setState (Button::buttonOver); // with the keyboard it has already taken the press for its own
+            Button::setState (Button::buttonOver);
     }
 
-    // To the framework, a drag over a button is a press.
     void mouseDrag (const juce::MouseEvent& event) override
     {
         if (IsPlainPress (event))
             Button::mouseDrag (event);
+    }
+
+    void mouseUp (const juce::MouseEvent& event) override
+    {
+        if (! IsPlainPress (event))
+            Button::setState (Button::buttonOver);
+        Button::mouseUp (event);
     }
 };
 

@@ -41,6 +41,9 @@ TEST_F (Desktop, OnlyTheLeftButtonWorksAControl)
         {
             Show ({ widget }).Press (10, 10, button);
             page->Drag (10, 5);
+            juce::Desktop::setMousePosition (page->localPointToGlobal (juce::Point (10, 5)));
+            page->getPeer()->handleFocusLoss(); // as some window managers do at each click
+            page->getPeer()->handleFocusGain();
             page->Release();
             EXPECT_EQ (model.TakeLog(), "") << widget;
         }
