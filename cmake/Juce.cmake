@@ -153,7 +153,8 @@ function(spindra_mend_vst3_wrapper target)
     # change. Here it listens once the list is whole.
     #
     # At a new scale it gives the editor its old size back, a little larger each time. Here the editor decides, which knows
-    # what the screen has room for.
+    # what the screen has room for. And it opens an editor at the scale of the last one, though the host has just named
+    # another.
     #
     # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
     #
@@ -177,6 +178,7 @@ function(spindra_mend_vst3_wrapper target)
         "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));
             pluginInstance->addListener (this);"
         "pluginEditor->setBounds (prevEditorBounds.withPosition (0, 0));" ""
+        "StoredScaleFactor{}.withInternal (owner->" "scaleFactor.withInternal (owner->"
         "if (currentProgram != paramValue)"
         "if (currentProgram != paramValue && currentProgram < pluginInstance->getNumPrograms())"
         "const auto programValue = getProgramValueFromNormalised (v);" "if (v > 1)
