@@ -339,12 +339,17 @@ public:
 
     bool process (float** in, float** out, int offset, int frames) override
     {
-        if (stale || effect.room.generation() != roomGeneration)
+        // Another room mutes the lines, so the old one fades out first.
+        bool const isOtherRoom = effect.room.generation() != roomGeneration;
+        bool const isLeaving = isOtherRoom && levels.value[0] != 0;
+
+        if ((isOtherRoom || stale) && ! isLeaving)
             follow();
 
         float const inputGain = decibelsToRatio (effect.settings.inputAttenuation);
+        Stereo const now = levelsNow() * Stereo (isLeaving ? 0 : 1, 1);
 
-        if (Stereo const now = levelsNow(); now[0] != levels.target[0] || now[1] != levels.target[1])
+        if (now[0] != levels.target[0] || now[1] != levels.target[1])
             levels.start (now, effect.getControlRate());
 
         strides.duringPiece (

@@ -33,17 +33,18 @@ public:
         position = (uint32_t) number * 80;
     }
 
-    /** In samples from the line's start; the outputs lie behind the inputs. A change mutes the line for one pass. */
+    /** In samples from the line's start; the outputs lie behind the inputs. A change mutes the line for one pass. If it
+        has sounded, it then opens softly. */
     void setDistances (float newLength, std::array<float, 4> const& taps)
     {
         uint32_t const lengthBefore = std::exchange (length, toSamples (newLength));
 
         if (length != lengthBefore)
-            muteCount = std::max (length, lengthBefore) + 1;
+            muteCount = (int) std::max (length, lengthBefore) + 1;
 
         for (size_t i = 0; i < taps.size(); ++i)
             if (std::exchange (distances[i], toSamples (taps[i])) != toSamples (taps[i]))
-                muteCount = length + 1;
+                muteCount = (int) length + 1;
 
         // Only as much of the ring is used as the length needs. The muted pass wipes what was there.
         for (mask = 1; mask < length;)
@@ -66,8 +67,14 @@ public:
 
         if (muteCount != 0)
         {
-            --muteCount;
-            return at (0) = 0;
+            float const open = openFurther();
+
+            if (open == 0)
+                return at (0) = 0;
+
+            input *= open;
+            left *= open;
+            right *= open;
         }
 
         Quad const x { left, right, at (distances[leftOut]), at (distances[rightOut]) };
@@ -118,6 +125,22 @@ public:
 
 private:
     static constexpr uint32_t capacity = 1 << 17; // twice the way from the farthest image in the largest room
+    static constexpr int fadeLength = 128;
+
+    /** Apart, so that it costs the open line no registers. */
+    [[gnu::noinline]] float openFurther()
+    {
+        if (muteCount < 0)
+            return 1 + (float) ++muteCount / fadeLength;
+
+        tapStates = Quad {};
+        inputState = 0;
+
+        if (--muteCount == 0 && written)
+            muteCount = -fadeLength;
+
+        return 0;
+    }
 
     static uint32_t toSamples (float distance) { return (uint32_t) std::clamp (distance, 0.0f, capacity - 1.0f); }
     float& at (uint32_t distance) { return ring[(position - distance) & mask]; }
@@ -126,7 +149,8 @@ private:
     float inputState = 0, inputDamping = 0, fade = 1;
     ZeroedArray<float> ring;
     std::array<uint32_t, 4> distances {};
-    uint32_t position = 0, mask = 0, length = 0, muteCount = 0;
+    uint32_t position = 0, mask = 0, length = 0;
+    int muteCount = 0; // below 0 while it opens
     bool written = false;
 };
 

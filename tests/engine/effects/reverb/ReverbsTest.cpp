@@ -297,6 +297,20 @@ TEST (MatrixReverb, OpensItsDampingAtOnceWithoutAClick)
     EXPECT_LT (clickIn (bench.render (tone)), 0.02);
 }
 
+TEST (MatrixReverb, MovesIntoAnotherRoomWithoutAClick)
+{
+    TypeBench bench (rate);
+    auto& reverb = EffectSetup { "@MVERB", {}, { { "Dry/Wet", 1 } } }.addTo (bench);
+    auto const tone = sine (110.0 / rate, 2 * rate, 0.5f);
+    auto output = bench.render (slice (tone, 0, rate));
+
+    bench.set (reverb, "Room Size", 0.6f);
+    letTheRoomFollow (bench);
+    auto const moved = bench.render (slice (tone, rate));
+    output.insert (output.end(), moved.begin(), moved.end());
+    EXPECT_LT (clickIn (slice (output, rate / 2)), 0.01);
+}
+
 TEST (MatrixReverbThreads, RoomsChangeWhileItSoundsAndItGoesWithOnePending)
 {
     TypeBench bench (rate);
