@@ -180,11 +180,10 @@ void SliderWithOutline::mouseDrag (const juce::MouseEvent& event)
 
 void SliderWithOutline::mouseUp (const juce::MouseEvent& event)
 {
-    // The text of a bar, which covers it, has just opened for typing.
     if (dragging)
         juce::Slider::mouseUp (event);
     else
-        hideTextBox (true);
+        hideTextBox (true); // that of a bar, which covers it, has just opened for typing
 }
 
 void SliderWithOutline::paint (juce::Graphics& g)

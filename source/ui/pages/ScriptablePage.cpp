@@ -135,9 +135,11 @@ ActionHandlerFactory::Callback GuiScriptablePage::RequestCallback (juce::String 
     const auto find = [&] (const juce::String& name) { return model.GetElement (RemapHandleName (remapping, name)); };
 
     if (handler == "Show Overlay" && additionalData == "menu overlay")
-        return
-            [element = find ("Data"), scale = juce::Component::SafePointer<juce::Component> (&comboLook.hostsScale)] (
-                const juce::Component* target) { ShowMenu (element, target, scale.getComponent()); };
+    {
+        const juce::Component::SafePointer<juce::Component> hostsScale (&comboLook.hostsScale);
+        return [element = find ("Data"), hostsScale] (const juce::Component* target)
+        { ShowMenu (element, target, hostsScale.getComponent()); };
+    }
 
     if (handler == "Toggle Switch")
         return [element = find (handleName)] (const juce::Component*) { Toggle (element); };

@@ -10,7 +10,8 @@ class NonScaledComboBoxLookAndFeel : public ZunLookAndFeel
 public:
     juce::PopupMenu::Options getOptionsForComboBoxPopupMenu (juce::ComboBox&, juce::Label&) override;
 
-    /** Lies on the page without a size: a menu takes the click that closes it away from the component that it names. */
+    /** Menus name it to take on its scale. It lies beside the tabs, which have the page's own, and has no size: on the
+        component that a menu names, the click that closes the menu would do nothing else. */
     juce::Component hostsScale;
 };
 
