@@ -118,7 +118,7 @@ void DiffusingEcho::renderEchoes (Block block, Place&& place)
 
             if (fade != Fade::none)
             {
-                // On the way to the bare input the sides part, and meet there.
+                // The weights come in with the fade: at once they would click.
                 y = lerp (y * lerp (both (1.0f), weightsInFade, fadedOut), x, fadedOut);
                 advanceFade();
             }
