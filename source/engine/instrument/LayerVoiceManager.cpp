@@ -211,8 +211,9 @@ void LayerVoiceManager::legatoNoteOff (HeldNote released)
 {
     forgetHeldNote (released);
 
+    // A voice of before the line was legato may still fade out, and would come back once it is no longer.
     if (current == nullptr || current->key != released.key || current->channel != released.channel)
-        return;
+        return VoiceManager::noteOff (released.key, released.velocity, released.channel);
 
     if (! heldNotes.empty())
         return moveLine (heldNotes.back(), true);

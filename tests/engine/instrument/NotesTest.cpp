@@ -234,6 +234,19 @@ TEST (Notes, AVoiceThatALegatoLineHasLeftDoesNotComeBack)
     rig.release (e);
     rig.release (c);
     EXPECT_THAT (rig.heardKeys(), IsEmpty());
+
+    rig.press (c);
+    rig.render (tick);
+    rig.press (d);
+
+    for (int const key : { c, d }) // the first while the line is legato, and its voice on its way out
+    {
+        rig.find ("L")->setParameter (Layer::trueLegato, key == c ? 1 : 0);
+        rig.render (tick);
+        rig.release (key);
+    }
+
+    EXPECT_THAT (rig.heardKeys(), IsEmpty());
 }
 
 TEST (Notes, AChordAtThePolyphonyLimitFollowsAnotherWhole)
