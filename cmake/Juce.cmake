@@ -147,7 +147,8 @@ function(spindra_mend_vst3_wrapper target)
     #
     # It announces new values from inside setComponentState, where Ardour then waits for a lock that it holds itself. Here
     # that goes with the display update that follows a loaded state a little later, and only if a value is new: Qtractor
-    # answers by saving the state and restoring it, which would go on without an end.
+    # answers by saving the state and restoring it, which would go on without an end. The controller first looks at the
+    # old values, since a host may automate without telling it.
     #
     # It listens to the processor while it still fills its list of parameters, which the message thread walks at each
     # change. Here it listens once the list is whole.
@@ -172,6 +173,10 @@ function(spindra_mend_vst3_wrapper target)
                     laterFlags = Vst::kParamValuesChanged;"
         "if (auto* handler = getComponentHandler())
             handler->restartComponent (Vst::kParamValuesChanged);" ""
+        "FUnknownPtr<IBStream> stateRefHolder (state);" "if (juceVST3EditController != nullptr)
+            juceVST3EditController->setComponentState (state);
+
+        FUnknownPtr<IBStream> stateRefHolder (state);"
         "int32 flags = 0;" "int32 flags = laterFlags.exchange (0);"
         "pluginInstance->addListener (this);" ""
         "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));"
@@ -188,7 +193,7 @@ function(spindra_mend_vst3_wrapper target)
  #include \"processor/HostLoops.h\""
         "SharedResourcePointer<EventHandler> eventHandler;" ""
         "eventHandler->registerHandlerForFrame (plugFrame);" "hostLoops.Follow (*this, plugFrame);"
-        "eventHandler->unregisterHandlerForFrame (plugFrame);" "hostLoops.Follow (*this, nullptr);"
+        "eventHandler->unregisterHandlerForFrame (plugFrame);" "hostLoops.Leave (*this);"
         "REFCOUNT_METHODS (Vst::EditorView)" "REFCOUNT_METHODS (Vst::EditorView)
 
         ~JuceVST3Editor() override { removed(); }

@@ -1,6 +1,6 @@
 #pragma once
 
-// A part of JUCE's VST3 wrapper, which includes it behind its own headers.
+// Becomes a part of JUCE's VST3 wrapper (see cmake/Juce.cmake).
 
 #include <map>
 
@@ -14,20 +14,25 @@ public:
     /** An editor now stands in this frame, or in none. Its loop goes with its frame, which the host may delete next. */
     void Follow (const Steinberg::IPlugView& editor, Steinberg::IPlugFrame* frame)
     {
-        void* loop = nullptr;
-        if (frame != nullptr)
-            frame->queryInterface (Loop::iid, &loop);
-
         loops.erase (&editor);
-        if (loop != nullptr)
-            loops[&editor] = static_cast<Loop*> (loop);
-        Use (loops.empty() ? nullptr : loops.begin()->second);
+        if (const Steinberg::FUnknownPtr<Loop> loop { frame })
+            loops[&editor] = loop;
+        Use (loops.empty() ? nullptr : loops.begin()->second.get());
+    }
+
+    /** An editor is gone. Until then the messages stay with the host's thread, even without a loop: closing the editor
+        would have to wait for another thread, which may be waiting for the host. */
+    void Leave (const Steinberg::IPlugView& editor)
+    {
+        Follow (editor, nullptr);
+        if (used == nullptr && ! OwnThread()->isRunning())
+            OwnThread()->start();
     }
 
     void PLUGIN_API onFDIsSet (int connection) override
     {
         if (used == nullptr)
-            return; // the host has forgotten to let go
+            return; // a host may call once more after it was told not to
 
         TakeMessages();
         juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (connection);
@@ -66,11 +71,11 @@ private:
 
         used = next;
         if (used == nullptr)
-            return OwnThread()->start();
+            return;
 
         for (const auto connection : juce::LinuxEventLoopInternal::getRegisteredFds())
             used->registerEventHandler (this, connection);
-        used->registerTimer (this, 20); // ms, in which a knob still turns smoothly
+        used->registerTimer (this, 20); // ms, so that a knob still turns smoothly
         TakeMessages();
     }
 
@@ -85,8 +90,8 @@ private:
         messages.setCurrentThreadAsMessageThread();
     }
 
-    std::map<const Steinberg::IPlugView*, Loop*> loops;
-    Loop* used = nullptr;
+    std::map<const Steinberg::IPlugView*, Steinberg::IPtr<Loop>> loops;
+    Steinberg::IPtr<Loop> used;
 };
 
 inline HostLoops hostLoops;

@@ -28,15 +28,15 @@ struct Instance
     IPtr<Vst::IEditController> controller = owned (module.CreateController (component));
 };
 
-using Closing = std::function<void (IPlugView&)>;
-
 /** A host's window with an editor in it, and with an event loop of its own. That calls timers only, as do hosts that
     watch each connection until its first event. */
 class EditorWindow : public IPlugFrame, public Linux::IRunLoop
 {
 public:
+    using Closing = void (*) (EditorWindow&);
+
     EditorWindow (Instance& instance, int x, Closing c)
-        : view (owned (instance.controller->createView (Vst::ViewType::kEditor))), close (std::move (c))
+        : view (owned (instance.controller->createView (Vst::ViewType::kEditor))), close (c)
     {
         XMoveWindow (display.get(), window, x, 0);
         Show();
@@ -46,7 +46,7 @@ public:
 
     ~EditorWindow()
     {
-        close (*view);
+        close (*this);
         view = nullptr;
         EXPECT_TRUE (connections.empty() && timers.empty()) << "The next event would call a loop that is gone";
     }
@@ -72,6 +72,8 @@ public:
         XDestroyImage (pixel);
         return colour.getRed() > 200 && colour.getGreen() < 100;
     }
+
+    IPtr<IPlugView> view;
 
 private:
     tresult PLUGIN_API resizeView (IPlugView*, ViewRect*) override { return kResultOk; }
@@ -111,7 +113,6 @@ private:
         XCreateSimpleWindow (display.get(), DefaultRootWindow (display.get()), 0, 0, 960, 643, 0, 0, 0);
     std::set<Linux::IEventHandler*> connections;
     std::set<Linux::ITimerHandler*> timers;
-    IPtr<IPlugView> view;
     const Closing close;
 };
 } // namespace
@@ -121,9 +122,17 @@ TEST (EventLoop, IsGivenBackHoweverAHostClosesAnEditor)
     Module module;
     Instance track (module), other (module);
 
-    const Closing closings[] {
-        [] (auto& view) { view.removed(), view.setFrame (nullptr); },
-        [] (auto& view) { view.setFrame (nullptr), view.removed(); },
+    const EditorWindow::Closing closings[] {
+        [] (auto& window) { window.view->removed(), window.view->setFrame (nullptr); },
+        [] (auto& window)
+        {
+            window.view->setFrame (nullptr);
+            window.Show();
+            juce::Thread::sleep (100);
+            EXPECT_FALSE (window.ShowsTheStop())
+                << "Another thread is at work, which may call the host and wait for it";
+            window.view->removed();
+        },
         [] (auto&) {},
     };
     for (const auto& close : closings)
