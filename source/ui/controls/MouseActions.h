@@ -2,7 +2,8 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-/** Only the left button, or a finger, works a control. The others are for menus and for pasting. */
+/** Only the left button, or a finger, works a control. The others are for menus and for pasting. Until all are up
+   again, each event names the one that went down first. */
 inline bool IsPlainPress (const juce::MouseEvent& event) { return event.mods.isLeftButtonDown(); }
 
 /** A button that only a plain press works. To the framework a drag over it is a press, too, and so is any mouse button

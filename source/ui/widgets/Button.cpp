@@ -33,8 +33,18 @@ private:
         }
     };
 
-    void mouseDown (const juce::MouseEvent& event) override { binding.SetHeld (IsPlainPress (event)); }
-    void mouseUp (const juce::MouseEvent&) override { binding.SetHeld (false); }
+    void mouseDown (const juce::MouseEvent& event) override
+    {
+        if (IsPlainPress (event))
+            binding.SetHeld (true);
+    }
+
+    void mouseUp (const juce::MouseEvent& event) override
+    {
+        if (IsPlainPress (event))
+            binding.SetHeld (false);
+    }
+
     void ShowElement() { button.setToggleState (binding.IsLit(), juce::dontSendNotification); }
 
     Pictures button;

@@ -31,9 +31,9 @@ public:
     }
 
     /** With the behaviour "Hold" the press is the gesture. */
-    void SetHeld (bool nowHeld)
+    void SetHeld (bool held)
     {
-        if (holds && std::exchange (held, nowHeld) != nowHeld)
+        if (holds)
             element->SetGestureActive (held);
     }
 
@@ -41,7 +41,6 @@ public:
 
 private:
     const bool holds;
-    bool held = false;
     const int id;
     Binding<DataModelElementAlternativeIndexAccessor> element;
 };

@@ -72,7 +72,7 @@ private:
 
     void mouseUp (const juce::MouseEvent& event) override
     {
-        if (dragging)
+        if (IsPlainPress (event))
             element->SetGestureActive (false);
         EditNumberSlider::mouseUp (event);
     }

@@ -43,8 +43,7 @@ public:
 
     void mouseDown (const juce::MouseEvent& event) override
     {
-        held = IsPlainPress (event);
-        if (! held)
+        if (! IsPlainPress (event))
             return;
 
         x->SetGestureActive (true);
@@ -54,7 +53,7 @@ public:
 
     void mouseDrag (const juce::MouseEvent& event) override
     {
-        if (! held)
+        if (! IsPlainPress (event))
             return;
 
         // An image as large as the pad leaves nothing to drag along.
@@ -64,9 +63,9 @@ public:
             y->SetValue (juce::jlimit (0.0f, 1.0f, 1 - (float (event.y) - halfHeight) / travelY));
     }
 
-    void mouseUp (const juce::MouseEvent&) override
+    void mouseUp (const juce::MouseEvent& event) override
     {
-        if (! held)
+        if (! IsPlainPress (event))
             return;
 
         x->SetGestureActive (false);
@@ -89,7 +88,6 @@ private:
     juce::Rectangle<int> handleArea;
     float halfWidth = float (handle.getWidth() / 2), halfHeight = float (handle.getHeight() / 2);
     float travelX = 0, travelY = 0;
-    bool held = false;
     Binding<> x, y;
 };
 
