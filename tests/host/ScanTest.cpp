@@ -82,14 +82,16 @@ TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
     auto controller = owned (module.CreateController (component));
     controller->setComponentHandler (&host);
     FUnknownPtr<Vst::IConnectionPoint> (controller)->connect (FUnknownPtr<Vst::IConnectionPoint> (&component));
+    FUnknownPtr<Vst::IConnectionPoint> (&component)->connect (FUnknownPtr<Vst::IConnectionPoint> (controller));
 
-    MemoryStream state;
+    MemoryStream state, automated;
     component.getState (&state);
     const auto program = FindProgramParameter (*controller);
 
     host.loading = true;
     controller->setParamNormalized (program, 1);
     EXPECT_FALSE (host.wouldFreeze.exchange (false)) << "in a program change";
+    component.getState (&automated);
 
     component.setState (&state);
     controller->setComponentState (&state);
@@ -102,6 +104,11 @@ TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
     component.setState (&state);
     controller->setComponentState (&state);
     EXPECT_FALSE (host.restarted.wait (300)) << "Qtractor answers by restoring the same state once more";
+
+    component.setState (&automated); // what a host does without telling the controller
+    component.setState (&state);
+    controller->setComponentState (&state);
+    EXPECT_TRUE (host.restarted.wait (5000));
 
     controller->setParamNormalized (program, 1);
     for (int waitedMs = 0; host.numEdits == 0 && waitedMs < 5000; ++waitedMs)
