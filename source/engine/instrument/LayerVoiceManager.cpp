@@ -74,6 +74,7 @@ void LayerVoiceManager::takeMode()
 void LayerVoiceManager::fadeOutAll()
 {
     forEachActiveVoice ([] (LayerVoice& voice) { voice.steal(); });
+    current = nullptr; // the end of its key brings no other back
 }
 
 void LayerVoiceManager::dropEndingNotes()

@@ -214,6 +214,23 @@ TEST (Notes, ALegatoLineBeginsAnewWhileItsVoiceIsOnItsWayOut)
     EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
 }
 
+TEST (Notes, AMonophonicLineThatAnotherLayerSilencesStaysSilent)
+{
+    InstrumentRig rig;
+    std::string const settings = R"("polyphony":1,"exclusiveZone":1)";
+    rig.load (R"("layers":[)" + sineLayer ("L", settings) + "," + sineLayer ("Choking", settings) + "]");
+
+    for (auto const& [layer, status, key] :
+         { std::tuple ("L", 0x90, c), { "L", 0x90, d }, { "Choking", 0x90, e }, { "L", 0x80, d } })
+    {
+        uint8_t bytes[] { (uint8_t) status, (uint8_t) key, 100, 0 };
+        rig.find (layer)->processMidiEvent (bytes);
+        rig.render (tick);
+    }
+
+    EXPECT_THAT (rig.heardKeys(), ElementsAre (e));
+}
+
 TEST (Notes, AVoiceThatALegatoLineHasLeftDoesNotComeBack)
 {
     InstrumentRig rig;
