@@ -1,6 +1,7 @@
 #include "host/BareHost.h"
 
 #include <pluginterfaces/gui/iplugview.h>
+#include <pluginterfaces/gui/iplugviewcontentscalesupport.h>
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
@@ -35,12 +36,13 @@ class EditorWindow : public IPlugFrame, public Linux::IRunLoop
 public:
     using Closing = void (*) (EditorWindow&);
 
-    EditorWindow (Instance& instance, int x, Closing c)
+    EditorWindow (Instance& instance, int x, Closing c, float scale = 1)
         : view (owned (instance.controller->createView (Vst::ViewType::kEditor))), close (c)
     {
         XMoveWindow (display.get(), window, x, 0);
         Show();
         view->setFrame (this);
+        FUnknownPtr<IPlugViewContentScaleSupport> (view)->setContentScaleFactor (scale);
         EXPECT_EQ (view->attached (reinterpret_cast<void*> (window), kPlatformTypeX11EmbedWindowID), kResultOk);
     }
 
@@ -155,4 +157,19 @@ TEST (EventLoop, IsGivenBackHoweverAHostClosesAnEditor)
             EXPECT_FALSE (windows[1 - first]->ShowsTheStop());
             EXPECT_TRUE (RunMessagesUntil (areDrawn));
         }
+}
+
+TEST (Editor, OpensAtTheScaleThatTheHostHasJustNamed)
+{
+    Module module;
+    Instance track (module);
+    constexpr auto onlyRelease = [] (EditorWindow&) {};
+
+    for (const int scale : { 2, 1 })
+    {
+        const EditorWindow window (track, 0, onlyRelease, float (scale));
+        ViewRect size;
+        window.view->getSize (&size);
+        EXPECT_EQ (size.getWidth(), 960 * scale);
+    }
 }
