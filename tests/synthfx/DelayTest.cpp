@@ -242,27 +242,6 @@ TEST (Delay, RepeatsFallByTheFeedbackAndBothSidesDieTogether)
     EXPECT_NEAR (answer.left[2 * beat] / answer.left[beat], 0.95f, 0.01f);
 }
 
-TEST (Delays, DoNotClickWhenAKnobJumps)
-{
-    for (const auto& [name, knob] :
-         { std::pair { "DiffuserDelay", "Delay" }, { "DynamicDelay", "EnvMix" }, { "StereoWidth", "Delay" } })
-    {
-        Rig rig (name);
-        Sound sound (sine (53.0, 2 * second, 0.5f));
-
-        for (int at = 0; at < 2 * second; at += blockSize)
-        {
-            if (at == second)
-                rig.set (knob, 0.6f);
-
-            rig.process (sound, at, blockSize);
-        }
-
-        for (const auto& side : { sound.left, sound.right })
-            EXPECT_LT (signals::clickIn (slice (side, second / 2)), 0.001f) << name;
-    }
-}
-
 TEST (DynamicDelay, DucksItsEchoesUnderTheInput)
 {
     Rig rig ("DynamicDelay", { { "Mix", 1.0f }, { "EnvRate", 0.0f } });

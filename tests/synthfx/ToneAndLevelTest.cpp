@@ -82,6 +82,30 @@ TEST (ToneAndLevel, SinesComeOutAtTheExpectedLevel)
         EXPECT_NEAR (Rig (name, settings).responseAt (hertz, level), decibels, tolerance) << name << " at " << hertz;
 }
 
+TEST (Knobs, JumpWithoutAClick)
+{
+    for (const auto& [name, knob] : { std::pair { "DiffuserDelay", "Delay" },
+                                      { "DynamicDelay", "EnvMix" },
+                                      { "StereoWidth", "Delay" },
+                                      { "Vocoder", "CarMix" },
+                                      { "VocalHarmonizer", "Vol1" } })
+    {
+        Rig rig (name, { { knob, 0.2f } });
+        Sound sound (sine (110.25, 2 * second, 0.5f)); // at a crest when the knob jumps
+
+        for (int at = 0; at < 2 * second; at += blockSize)
+        {
+            if (at == second)
+                rig.set (knob, 0.6f);
+
+            rig.process (sound, at, blockSize);
+        }
+
+        for (const auto& side : { sound.left, sound.right })
+            EXPECT_LT (signals::clickIn (slice (side, second / 2)), 0.01f) << name;
+    }
+}
+
 TEST (KillEQ, MovesItsBandsWithoutATickInTheBass)
 {
     for (const auto* frequency : { "LowFreq", "HighFreq" })

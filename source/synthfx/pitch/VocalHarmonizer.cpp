@@ -92,6 +92,7 @@ VocalHarmonizer::VocalHarmonizer (qvDSP_Parent* parent, HostContext* hostContext
 
     for (auto& singer : singers)
     {
+        addGlides (singer.left, singer.right);
         singer.voice.setFormantMode (true);
         singer.voice.setRefinePeriod (false);
         singer.voice.setDetection (0);
@@ -198,7 +199,7 @@ void VocalHarmonizer::updateSinger (int index)
     singer.interval.setTime (displayOf (smoothSlot));
 
     const float level = valueOf (onSlots + index) > 0.5f ? square (valueOf (volumeSlots + index)) : 0.0f;
-    singer.gain = level * balanceLaw (valueOf (panSlots + index));
+    unpack (level * balanceLaw (valueOf (panSlots + index)), &singer.left.target, &singer.right.target);
 
     const qvParameterType* const noteTypes[] { &scaleSteps, &semitoneSteps, &fixedNotes };
     const int noteSlot = noteSlots + index;
@@ -289,7 +290,8 @@ void VocalHarmonizer::render (Block block)
             Stereo choir {};
 
             for (auto& singer : singers)
-                choir += singer.gain * singer.delay.process (singer.voice.processSample());
+                choir += Stereo { singer.left.next(), singer.right.next() }
+                         * singer.delay.process (singer.voice.processSample());
 
             Stereo equalised = choir;
 

@@ -66,7 +66,7 @@ private:
         CrossfadeDelay<float> delay;
         tuning::IntervalGlide interval;
         int mode = scaleMode, note = 0;
-        Stereo gain {};
+        Glide left, right;
     };
 
     struct Band

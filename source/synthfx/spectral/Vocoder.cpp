@@ -35,6 +35,7 @@ Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
+    addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix);
 }
 
 void Vocoder::reset()
@@ -56,6 +57,10 @@ void Vocoder::apply (int slot, float)
         isDigital ? digital.reset() : analog.reset();
     }
 
+    modulatorMix.target = 4.0f * square (valueOf (modulatorMixSlot));
+    modulatorHigh.target = 40.0f * square (valueOf (modulatorHighSlot));
+    vocoderHigh.target = 500.0f * square (valueOf (vocoderHighSlot));
+    carrierMix.target = 4.0f * square (valueOf (carrierMixSlot));
     isStale = isStale || slot < modulatorMixSlot || slot == vocoderMixSlot;
 }
 
@@ -101,10 +106,6 @@ void Vocoder::render (Block block)
         configure();
 
     const bool modulatorIsRight = isOn (modulatorSlot);
-    const float modulatorMix = 4.0f * square (valueOf (modulatorMixSlot)),
-                modulatorHigh = 40.0f * square (valueOf (modulatorHighSlot));
-    const float vocoderHigh = 500.0f * square (valueOf (vocoderHighSlot)),
-                carrierMix = 4.0f * square (valueOf (carrierMixSlot));
 
     block.transform (
         [&] (Stereo x)
@@ -118,8 +119,8 @@ void Vocoder::render (Block block)
                 step (lowBands);
 
             const float hiss = trebleEnvelope.follow (std::abs (modulatorTreble)) * carrierTreble;
-            return both (outputFilter.process (held) + vocoderHigh * hiss + modulatorMix * modulator
-                         + modulatorHigh * modulatorTreble + carrierMix * carrier);
+            return both (outputFilter.process (held) + vocoderHigh.next() * hiss + modulatorMix.next() * modulator
+                         + modulatorHigh.next() * modulatorTreble + carrierMix.next() * carrier);
         });
 }
 } // namespace Belvik::Qz4M
