@@ -18,13 +18,14 @@ float ReadScale (const juce::PropertySet& settings)
     return scale >= Toolbar::scales.front() && scale <= Toolbar::scales.back() ? scale : 1.0f;
 }
 
-/** The main screen, less room for the host's own title bar and buttons, in pixels of the editor. */
+/** The main screen, less room for the host's own title bar and buttons, which it enlarges like the editor. */
 juce::Rectangle<int> GetLargestWindow (const juce::Component& editor)
 {
     constexpr int hostsFrame = 100;
     const auto* display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
     const auto screen = display != nullptr ? display->userArea : juce::Rectangle (1920, 1080);
-    return screen.withTrimmedBottom (hostsFrame) / juce::Component::getApproximateScaleFactorForComponent (&editor);
+    const auto hostsScale = juce::Component::getApproximateScaleFactorForComponent (&editor);
+    return (screen / hostsScale).withTrimmedBottom (hostsFrame);
 }
 } // namespace
 

@@ -213,7 +213,7 @@ TEST_F (Editors, APageTallerThanTheScreenScrollsBesideItsBar)
     for (const auto hostsScale : { 1, 2 })
     {
         editor.setScaleFactor (float (hostsScale));
-        EXPECT_EQ (editor.getHeight(), (screen.getHeight() - 100) / hostsScale);
+        EXPECT_EQ (editor.getHeight(), screen.getHeight() / hostsScale - 100);
         EXPECT_EQ (FindAll<juce::Viewport> (editor).at (0)->getMaximumVisibleWidth(), 500);
     }
 }
