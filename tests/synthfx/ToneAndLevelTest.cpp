@@ -88,7 +88,9 @@ TEST (Knobs, JumpWithoutAClick)
                                       { "DynamicDelay", "EnvMix" },
                                       { "StereoWidth", "Delay" },
                                       { "Vocoder", "CarMix" },
-                                      { "VocalHarmonizer", "Vol1" } })
+                                      { "VocalHarmonizer", "Vol1" },
+                                      { "RotarySpeaker", "Width" },
+                                      { "StereoReverb", "OutWidth" } })
     {
         Rig rig (name, { { knob, 0.2f } });
         Sound sound (sine (110.25, 2 * second, 0.5f)); // at a crest when the knob jumps

@@ -77,7 +77,7 @@ RotarySpeaker::RotarySpeaker (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table, chorusSlot);
-    addGlides (mix, driveGain, driveMix);
+    addGlides (mix, driveGain, driveMix, narrowing);
 }
 
 void RotarySpeaker::reset()
@@ -114,6 +114,7 @@ void RotarySpeaker::apply (int slot, float v)
             driveMix.target = v - 0.5f * v * v;
             driveFilter.coefficient = (5000.0f * v * v + 3160.0f) / sampleRate;
             break;
+        case widthSlot: narrowing.target = 0.5f - 0.65f * v; break;
         case mixSlot: mix.target = v; break;
         case modelSlot: isModelB = isOn (slot); break;
         case crosstalkSlot: hornDamping = 0.6f - 0.35f * v; break;
@@ -222,8 +223,6 @@ void RotarySpeaker::render (Block block)
     if (block.controlPeriod > 0)
         startAndPark (block.controlPeriod);
 
-    const float narrowing = 0.5f - 0.65f * valueOf (widthSlot);
-
     block.transform (
         [&] (Stereo x)
         {
@@ -232,7 +231,7 @@ void RotarySpeaker::render (Block block)
 
             const float high =
                 crossover.process (voiceCabinet (overdrive (2.0f * sum (x))), 0.33f * crossoverTuning, 1.0f);
-            return lerp (x, narrowed (pickUp (voiceHorn (high), crossover.low), narrowing), mix.next());
+            return lerp (x, narrowed (pickUp (voiceHorn (high), crossover.low), narrowing.next()), mix.next());
         });
 }
 } // namespace Belvik::Qz4M

@@ -68,7 +68,7 @@ private:
     OnePole<float> driveFilter, bassLift, hornInput;
     TwoPole<float> cabinet, crossover, hornResonance;
     LatticeFilter lattice;
-    Glide mix, driveGain, driveMix;
+    Glide mix, driveGain, driveMix, narrowing;
     float cabinetTuning = 0.0f, crossoverTuning = 0.0f, hornDamping = 0.0f;
     float balance = 0.0f, crosstalk = 0.0f, direct = 0.0f;
     int startingBlocks = 0;

@@ -43,8 +43,8 @@ void StereoReverb::Width::set (float v)
 {
     const float eased = v - 0.49558f * (v - v * v * v);
     const float place = 0.5f * (1.460112f * eased + 0.539888f), level = 1.0f - 0.404402018f * eased;
-    crossed = level * (fadeOutLaw (place) - fadeOutLaw (1.0f - place));
-    straight = level - crossed;
+    crossed.target = level * (fadeOutLaw (place) - fadeOutLaw (1.0f - place));
+    straight.target = level - crossed.target;
 }
 
 StereoReverb::StereoReverb (qvDSP_Parent* parent, HostContext* hostContext) : SendReverb (parent, hostContext)
@@ -72,6 +72,7 @@ StereoReverb::StereoReverb (qvDSP_Parent* parent, HostContext* hostContext) : Se
 
     setParameterTable (table);
     addGlides (dry, wet, earlyGain, tailGain);
+    addGlides (inputWidth.straight, inputWidth.crossed, outputWidth.straight, outputWidth.crossed);
 }
 
 bool StereoReverb::handleMessage (uint32_t code, void* data, int64_t size)

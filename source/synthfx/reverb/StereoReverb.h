@@ -48,9 +48,9 @@ private:
     struct Width
     {
         void set (float v);
-        Stereo process (Stereo x) const { return straight * x + crossed * swapped (x); }
+        Stereo process (Stereo x) { return straight.next() * x + crossed.next() * swapped (x); }
 
-        float straight = 1.0f, crossed = 0.0f;
+        Glide straight, crossed;
     };
 
     void reset() override;
