@@ -92,39 +92,36 @@ void LayerVoiceManager::dropEndingNotes()
         });
 }
 
-// Released notes go before held ones; among either the repeated key goes first, then the oldest.
-LayerVoice* LayerVoiceManager::findLeastMissed (uint8_t newKey)
+void LayerVoiceManager::voiceLimitReached (Ostrak::IVoice* newVoice)
 {
-    auto rank = [newKey] (LayerVoice const& voice)
+    // Released notes go before held ones; among either the repeated key goes first, then the oldest.
+    auto rank = [newVoice] (LayerVoice const& voice)
     {
         const auto stamp = (uint32_t) (voice.isDown() ? voice.startStamp : voice.releaseStamp);
-        return std::tuple (voice.isDown(), voice.key != newKey, voice.key != newKey ? stamp : 0u);
+        return std::tuple (voice.isDown(), voice.key != newVoice->key, voice.key != newVoice->key ? stamp : 0u);
     };
 
-    LayerVoice* leastMissed = nullptr;
+    LayerVoice* victim = nullptr;
+    size_t numSounding = 0; // a voice that fades out has already made room
 
     forEachActiveVoice (
         [&] (LayerVoice& voice)
         {
-            if (isSounding (voice) && (leastMissed == nullptr || rank (voice) < rank (*leastMissed)))
-                leastMissed = &voice;
+            if (voice.isFadingOut() || voice.finished)
+                return;
+
+            ++numSounding;
+
+            if (victim == nullptr || rank (voice) < rank (*victim))
+                victim = &voice;
         });
 
-    return leastMissed;
-}
-
-void LayerVoiceManager::voiceLimitReached (Ostrak::IVoice* newVoice)
-{
-    size_t numSounding = 0;
-    forEachActiveVoice ([&] (LayerVoice& voice) { numSounding += isSounding (voice); });
-
-    if (auto* victim = findLeastMissed (newVoice->key); victim != nullptr && numSounding >= limit)
+    if (victim != nullptr && numSounding >= limit)
         victim->steal();
 }
 
-// None is free: the key that has been parked longest gives way, else at once the voice that has faded out the furthest,
-// or one that still sounds.
-Ostrak::IVoice* LayerVoiceManager::stealVoice (uint8_t key, int8_t, uint8_t, Ostrak::IVoice*)
+// None is free: the key that has been parked longest gives way, else at once the voice that has faded out the furthest.
+Ostrak::IVoice* LayerVoiceManager::stealVoice (uint8_t, int8_t, uint8_t, Ostrak::IVoice*)
 {
     releaseFinishedVoices(); // in a chord, those of the earlier keys end before they are heard
 
@@ -140,9 +137,6 @@ Ostrak::IVoice* LayerVoiceManager::stealVoice (uint8_t key, int8_t, uint8_t, Ost
                 if (voice.isFadingOut() && (victim == nullptr || voice.fadeGain < victim->fadeGain))
                     victim = &voice;
             });
-
-    if (victim == nullptr)
-        victim = findLeastMissed (key);
 
     if (victim == nullptr)
         return nullptr;

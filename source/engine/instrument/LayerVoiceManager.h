@@ -60,11 +60,6 @@ private:
     };
 
     bool isMono() const { return limit == 1; }
-
-    /** One that fades out has already made room. */
-    static bool isSounding (LayerVoice const& voice) { return ! voice.isFadingOut() && ! voice.finished; }
-
-    LayerVoice* findLeastMissed (uint8_t newKey);
     void takeMode();
     void legatoNoteOff (HeldNote released);
     void moveLine (HeldNote note, bool restored);

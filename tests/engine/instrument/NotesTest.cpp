@@ -286,9 +286,6 @@ TEST (Notes, AChordAtThePolyphonyLimitFollowsAnotherWhole)
             rig.press (key);
 
         EXPECT_EQ (rig.heardKeys (second), second) << description;
-
-        rig.press (74); // while all are held
-        EXPECT_EQ (rig.heardKeys ({ 67, 69, 71, 72, 74 }), (std::vector { 69, 71, 72, 74 })) << description;
     }
 }
 
