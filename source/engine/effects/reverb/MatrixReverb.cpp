@@ -9,6 +9,8 @@
 
 #include <fmt/format.h>
 
+#include <cstring>
+
 namespace Vto
 {
 namespace
@@ -339,15 +341,16 @@ public:
 
     bool process (float** in, float** out, int offset, int frames) override
     {
-        // Another room mutes the lines, so the old one fades out first.
-        bool const isOtherRoom = effect.room.generation() != roomGeneration;
-        bool const isLeaving = isOtherRoom && levels.value[0] != 0;
+        bool const isNews = effect.room.generation() != roomGeneration;
+        bool const isLeaving = isNews && isHeardInAnotherRoom();
 
-        if ((isOtherRoom || stale) && ! isLeaving)
+        if ((isNews || stale) && ! isLeaving)
             follow();
 
         float const inputGain = decibelsToRatio (effect.settings.inputAttenuation);
-        Stereo const now = levelsNow() * Stereo (isLeaving ? 0 : 1, 1);
+
+        // The dry level waits, or a host that turns "Dry/Wet" with each short block would start the fade over and over.
+        Stereo const now = isLeaving ? Stereo (0, levels.target[1]) : levelsNow();
 
         if (now[0] != levels.target[0] || now[1] != levels.target[1])
             levels.start (now, effect.getControlRate());
@@ -378,6 +381,12 @@ public:
 
 private:
     Stereo levelsNow() const { return { 4 * effect.getParameter (wetLevel), effect.getParameter (dryLevel) }; }
+
+    /** Another room mutes the lines, so the old one fades out first. The same one again changes nothing. */
+    bool isHeardInAnotherRoom() const
+    {
+        return levels.value[0] != 0 && std::memcmp (&room, &*effect.room.read(), sizeof room) != 0;
+    }
 
     void follow()
     {

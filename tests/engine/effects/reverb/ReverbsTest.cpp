@@ -311,6 +311,42 @@ TEST (MatrixReverb, MovesIntoAnotherRoomWithoutAClick)
     EXPECT_LT (clickIn (slice (output, rate / 2)), 0.01);
 }
 
+TEST (MatrixReverb, MovesIntoAnotherRoomWhileAHostTurnsItsLevels)
+{
+    TypeBench bench (rate);
+    auto& reverb = EffectSetup { "@MVERB", {}, { { "Dry/Wet", 1 } } }.addTo (bench);
+    bench.render (sine (110.0 / rate, rate, 0.5f));
+    bench.set (reverb, "Room Size", 0.2f);
+    letTheRoomFollow (bench);
+    Signal output;
+
+    for (int block = 0; block < rate / 16; ++block)
+    {
+        reverb.setParameter (indexOf (reverb, "Dry/Wet"), block % 2 == 0 ? 1 : 0.999f);
+        auto const heard = bench.render (constant (block % 32 < 16 ? 0.5f : -0.5f, 16));
+        output.insert (output.end(), heard.begin(), heard.end());
+    }
+
+    EXPECT_GT (peakOf (slice (output, rate / 2)), 0.1f);
+}
+
+TEST (MatrixReverb, SoundsOnInARoomThatIsSetAgain)
+{
+    TypeBench bench (rate), untouched (rate);
+    EffectSetup const setup { "@MVERB", {}, { { "Dry/Wet", 1 } } };
+    auto& reverb = setup.addTo (bench);
+    setup.addTo (untouched);
+    auto const tone = sine (110.0 / rate, rate, 0.5f);
+
+    for (auto* each : { &bench, &untouched })
+        each->render (tone);
+
+    bench.set (reverb, "Room Size", 0.9f);
+    letTheRoomFollow (bench);
+    untouched.tick();
+    EXPECT_THAT (bench.render (tone), isNear (untouched.render (tone)));
+}
+
 TEST (MatrixReverbThreads, RoomsChangeWhileItSoundsAndItGoesWithOnePending)
 {
     TypeBench bench (rate);
