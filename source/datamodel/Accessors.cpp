@@ -4,17 +4,13 @@
 
 // Writes go through a copy of the handle: a listener may delete the widget, and the accessor with it.
 
-ElementGesture::~ElementGesture()
-{
-    if (held)
-        held->SetGestureActive (false);
-}
-
 void ElementGesture::SetActive (const ElementHandle& handle, bool begin)
 {
-    const auto element = handle;
-    held = begin ? element : ElementHandle();
-    element->SetGestureActive (begin);
+    if (begin)
+        held = handle && handle->IsEditable() ? handle : ElementHandle();
+
+    if (const auto element = begin ? held : std::exchange (held, {}))
+        element->SetGestureActive (begin);
 }
 
 DataModelElementAccessor::DataModelElementAccessor (const ElementHandle& handle, ElementListener* elementListener)
@@ -54,12 +50,6 @@ void DataModelElementAccessor::SetValue (double value)
 {
     if (IsEditable())
         GetHandle()->SetValue (value);
-}
-
-void DataModelElementAccessor::SetGestureActive (bool begin)
-{
-    if (IsEditable())
-        gesture.SetActive (element, begin);
 }
 
 void DataModelElementAccessor::SetName (const juce::String& name)
@@ -108,13 +98,6 @@ void DataModelElementIndexAccessorBase::SetIndex (unsigned index)
 {
     if (IsEditable())
         GetHandle()->SetValue (IndexToValue (index));
-}
-
-void DataModelElementIndexAccessorBase::SetGestureActive (bool begin)
-{
-    // Also while disabled: a write may disable the element, and its gesture still has to end.
-    if (element && element->IsEditable())
-        gesture.SetActive (element, begin);
 }
 
 void DataModelElementIndexAccessorBase::OnValueChanged (ElementPointer changed)

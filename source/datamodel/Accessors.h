@@ -5,14 +5,15 @@
 
 #include "datamodel/Element.h"
 
-/** The gesture of one accessor. It ends with the accessor at the latest, whatever became of the widget in mid-drag. */
+/** The gesture of one accessor. Once begun it ends once, with the accessor at the latest, whatever became of the widget
+    or of its element in mid-drag. */
 class ElementGesture
 {
 public:
     ElementGesture() = default;
     ElementGesture (const ElementGesture&) = delete;
     ElementGesture& operator= (const ElementGesture&) = delete;
-    ~ElementGesture();
+    ~ElementGesture() { SetActive ({}, false); }
 
     void SetActive (const ElementHandle&, bool begin);
 
@@ -51,7 +52,7 @@ public:
     ElementHandle GetHandle() const { return element; }
 
     void SetValue (double value);
-    void SetGestureActive (bool begin);
+    void SetGestureActive (bool begin) { gesture.SetActive (element, begin); }
     void SetName (const juce::String& name);
 
 private:
@@ -85,7 +86,7 @@ public:
     ElementHandle GetHandle() const { return element; }
 
     void SetIndex (unsigned index);
-    void SetGestureActive (bool begin);
+    void SetGestureActive (bool begin) { gesture.SetActive (element, begin); }
 
 protected:
     DataModelElementIndexAccessorBase (const ElementHandle&, ElementListener* downstream);

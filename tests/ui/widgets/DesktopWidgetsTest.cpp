@@ -49,6 +49,31 @@ TEST_F (Desktop, OnlyTheLeftButtonWorksAControl)
         }
 }
 
+TEST_F (Desktop, OnlyAPressThatBeganAGestureEndsIt)
+{
+    const auto at = "0 0 20 20";
+
+    for (const auto& widget : { Widget ("GuiButton", at, { { "gestureBehaviour", "Hold" } }), Widget ("GuiKnob", at),
+                                Widget ("EditNumberSlider", at) })
+    {
+        p.enabled = true;
+        Show ({ widget });
+        juce::Component message;
+        page->addChildComponent (message);
+        message.enterModalState (false);
+        page->Press (10, 10);
+        message.exitModalState (0);
+        page->Release();
+        EXPECT_EQ (model.TakeLog(), "") << widget;
+
+        page->Press (10, 10);
+        p.enabled = false; // a host may switch it off at any time
+        p.AnnounceChange();
+        page->Release();
+        EXPECT_EQ (model.TakeLog(), "P begin, P end") << widget;
+    }
+}
+
 TEST_F (Desktop, WithHoldThePressIsTheGesture)
 {
     Show ("GuiButton", "0 0 20 20", { { "gestureBehaviour", "Hold" } }).Press (10, 10);
