@@ -206,7 +206,8 @@ void LayerVoiceManager::legatoNoteOff (HeldNote released)
 {
     forgetHeldNote (released);
 
-    // A voice of before the line was legato may still fade out, and would come back once it is no longer.
+    // A voice from before the line was legato may still be on its way out. If it stayed held, it would come back once
+    // the line retriggers again.
     if (current == nullptr || current->key != released.key || current->channel != released.channel)
         return VoiceManager::noteOff (released.key, released.velocity, released.channel);
 
