@@ -411,13 +411,22 @@ TEST_F (PluginThreads, ABlockNeitherAllocatesNorLocks)
 // A host that does not play may restore an older state before its next block. What it has not heard of is lost then.
 TEST_F (PluginThreads, AnEditGoesWithTheNextBlockOrSoonInAHostThatDoesNotPlay)
 {
-    std::atomic<std::thread::id> reader;
+    const auto now = juce::Time::getMillisecondCounterHiRes;
+    std::atomic<bool> inBlock { false }, arrived { false };
+    std::atomic<double> lastBlock { 0 };
+    std::atomic<int> numBetweenBlocks { 0 }; // of those that a busy machine was not late with
+
     ThreadEnqueuer editor (plugin->GetQueues());
     const auto edit = [&] (int patienceMs)
     {
-        reader = std::thread::id();
-        editor.PostToAudioThread ([&] { reader = std::this_thread::get_id(); });
-        return RunMessagesUntil ([&] { return reader.load() != std::thread::id(); }, patienceMs);
+        arrived = false;
+        editor.PostToAudioThread (
+            [&]
+            {
+                numBetweenBlocks += ! inBlock && now() - lastBlock < 200;
+                arrived = true;
+            });
+        return RunMessagesUntil ([&] { return arrived.load(); }, patienceMs);
     };
 
     std::atomic<bool> done { false };
@@ -425,16 +434,20 @@ TEST_F (PluginThreads, AnEditGoesWithTheNextBlockOrSoonInAHostThatDoesNotPlay)
         [&]
         {
             for (; ! done; juce::Thread::sleep (186)) // 8192 frames at 44.1 kHz
+            {
+                inBlock = true;
                 Process();
+                lastBlock = now();
+                inBlock = false;
+            }
         });
 
-    int numWithABlock = 0;
     for (int i = 0; i < 9; ++i)
-        numWithABlock += edit (20000) && reader.load() == host.get_id();
+        EXPECT_TRUE (edit (20000));
 
-    EXPECT_GT (numWithABlock, 4) << "a busy machine may be late at times";
     done = true;
     host.join();
+    EXPECT_LT (numBetweenBlocks, 2);
     EXPECT_TRUE (edit (900));
 }
 
