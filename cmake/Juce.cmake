@@ -57,7 +57,8 @@ endfunction()
 #
 # A host may hide the editor while a knob is held, and the button goes up over another window, where JUCE would go on
 # turning the knob. Here the pointer lets go as it leaves the hidden window, and whenever an event says that no button is
-# down.
+# down. Where the host has closed the editor instead, that is as the pointer enters the next one, whose first click would
+# be lost.
 #
 # Of two windows JUCE puts the wrong one behind the other: the question whether a file may be replaced behind the file
 # window that asks it.
@@ -73,6 +74,12 @@ spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
         ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withoutMouseButtons();
 
     // Suppress the normal leave"
+    "if (! ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+    {
+        updateKeyModifiers ((int) enterEvent.state);"
+    "updateKeyModifiers ((int) enterEvent.state);
+    if (! ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+    {"
     "{ topLevelA, topLevelB }" "{ topLevelB, topLevelA }"
     "peer->handleFocusGain();" "if (! peer->getComponent().hasKeyboardFocus (true))
             peer->handleFocusGain();"
@@ -114,6 +121,11 @@ spindra_mend_juce_file(juce_gui_basics/native/juce_linux_Windowing.cpp
     "physicalParentPosition = parentScreenPosition;"
     "::Window windowH = {}, parentWindow = {};" "::Window windowH = {}, parentWindow = {};
     Point<int> parentScreenPosition;")
+
+# An alert gives the keyboard to its first button, though the user is asked for a text.
+spindra_mend_juce_file(juce_gui_basics/windows/juce_AlertWindow.cpp
+    "ed->setSelectAllWhenFocused (true);" "ed->setSelectAllWhenFocused (true);
+    ed->setExplicitFocusOrder (1);")
 
 # A child process that was read from closes its pipe twice. Meanwhile another thread of the host may have opened a file,
 # which would be closed instead.
@@ -157,6 +169,9 @@ function(spindra_mend_vst3_wrapper target)
     # what the screen has room for. And it opens an editor at the scale of the last one, though the host has just named
     # another.
     #
+    # It leaves the editor's own window at its old size until the host sets that, too, as not all do: Qtractor asks for the
+    # editor's size, and finds it changed already.
+    #
     # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
     #
     # Its editors lend the host's event loop to each other, and go on with one that is gone where a host closes them in
@@ -183,6 +198,8 @@ function(spindra_mend_vst3_wrapper target)
         "audioProcessorChanged (pluginInstance, ChangeDetails().withParameterInfoChanged (true));
             pluginInstance->addListener (this);"
         "pluginEditor->setBounds (prevEditorBounds.withPosition (0, 0));" ""
+        "owner.plugFrame->resizeView (&owner, &newSize);" "setBounds (editorBounds.withPosition (0, 0));
+                            owner.plugFrame->resizeView (&owner, &newSize);"
         "StoredScaleFactor{}.withInternal (owner->" "scaleFactor.withInternal (owner->"
         "if (currentProgram != paramValue)"
         "if (currentProgram != paramValue && currentProgram < pluginInstance->getNumPrograms())"
