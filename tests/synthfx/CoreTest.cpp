@@ -1,3 +1,4 @@
+#include "synthfx/core/StereoEffect.h"
 #include "synthfx/core/TimeTypes.h"
 #include "tools/support/ModuleBench.h"
 
@@ -193,4 +194,59 @@ TEST (Module, GlidesDoNotOvershootInACallBeyondTheBlockSize)
     rig.process (sound, 0, second);
     EXPECT_LE (peakOf (sound.left), 1.0f);
     EXPECT_EQ (sound.left.back(), 0.0f);
+}
+
+TEST (Module, SwitchesInADipOfItsSound)
+{
+    struct Inverter : StereoEffect
+    {
+        Inverter() : StereoEffect (nullptr, nullptr)
+        {
+            const ParameterDescriptor table[] { { "On", "On", &types::onOff, 0.0f } };
+            setParameterTable (table);
+            addSwitches ({ 0 });
+            context.blockSize = bench::blockSize;
+            context.setSampleRate (rate);
+            prepare (&context);
+        }
+
+        void apply (int, float v) override { gain = v < 0.5f ? 1.0f : -1.0f; }
+        void render (Block block) override
+        {
+            block.transform ([this] (Stereo x) { return gain * x; });
+        }
+
+        /** Plays a bass tone, with a new choice whenever so many frames have passed. */
+        Channel play (int framesPerChoice, int numChoices)
+        {
+            Sound sound (sine (55.0, framesPerChoice * numChoices, 0.5f));
+
+            for (int offset = 0; offset < int (sound.left.size()); offset += blockSize)
+            {
+                if (offset % framesPerChoice == 0)
+                    setParameter (0, offset / framesPerChoice % 2 == 0 ? 1.0f : 0.0f);
+
+                float* const channels[] { sound.left.data(), sound.right.data() };
+                uint64_t flags = 0;
+                process (channels, channels, blockSize, &flags, offset);
+            }
+
+            return sound.left;
+        }
+
+        HostContext context;
+        float gain = 0.0f;
+    };
+
+    const auto slow = Inverter().play (1024, 9);
+    const auto tone = sine (55.0, int (slow.size()), 0.5f);
+    EXPECT_LT (signals::clickIn (slow), 0.001f);
+    EXPECT_EQ (slow[0], -tone[0]) << "a choice from before the first block needs no dip";
+
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ (slow[size_t (i * 1024 + 1023)], (i % 2 == 0 ? -1 : 1) * tone[size_t (i * 1024 + 1023)]) << i;
+
+    const auto restless = Inverter().play (blockSize, 400);
+    EXPECT_LT (signals::clickIn (restless), 0.001f);
+    EXPECT_GT (rmsOf (restless), 0.1f) << "one that never rests is still heard";
 }

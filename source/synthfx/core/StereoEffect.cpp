@@ -15,17 +15,25 @@ bool StereoEffect::prepare (HostContext* newContext)
 
     snapGlides();
     settle();
-    preparing = false;
+    dip.prepare (sampleRate);
+    preparing = playing = false;
     prepared = true;
     return true;
 }
 
 void StereoEffect::setParameter (int64_t slot, float v)
 {
+    if (! hasSlot (slot))
+        return;
+
+    const bool needsDip = playing && std::find (switches.begin(), switches.end(), slot) != switches.end();
+    const int choice = needsDip ? indexOf (int (slot)) : 0;
     qvDSP::setParameter (slot, v);
 
-    if (hasSlot (slot))
+    if (! needsDip)
         reapply (int (slot));
+    else if (indexOf (int (slot)) != choice)
+        dip.request();
 }
 
 bool StereoEffect::process (float* const* in, float* const* out, int64_t frames, uint64_t* flags, int64_t offset)
@@ -35,11 +43,17 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
 
     if (tailEnded (flags, frames) && ! isBusy())
     {
+        if (! dip.isOpen())
+            applySwitches();
+
+        dip.finish();
+        playing = false;
         snapGlides();
         rest (int (frames));
         return true;
     }
 
+    playing = true;
     *flags &= ~silentOutputFlag;
     const ScopedFlushToZero flush;
 
@@ -50,6 +64,9 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
 
         if (controlPeriod > 0)
         {
+            if (! dip.isOpen() && dip.isDue())
+                applySwitches();
+
             for (auto* glide : glides)
                 glide->begin (controlStep, controlPeriod);
 
@@ -57,12 +74,31 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
                 gain->goByDecibels (controlStep * float (controlPeriod), controlPeriod);
         }
 
-        render ({ in[0] + start, in[1] + start, out[0] + start, out[1] + start, count, controlPeriod,
-                  host().endsControlPeriod (count) });
+        const Block block { in[0] + start,
+                            in[1] + start,
+                            out[0] + start,
+                            out[1] + start,
+                            count,
+                            controlPeriod,
+                            host().endsControlPeriod (count) };
+        render (block);
+
+        for (int frame = 0; frame < count && ! dip.isOpen(); ++frame)
+        {
+            const float gain = dip.next();
+            block.outLeft[frame] *= gain;
+            block.outRight[frame] *= gain;
+        }
     }
 
     finishBlock ((*flags & silentInputFlag) != 0, out, frames, offset);
     return true;
+}
+
+void StereoEffect::applySwitches()
+{
+    for (int slot : switches)
+        reapply (slot);
 }
 
 void StereoEffect::snapGlides()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/Dip.h"
 #include "synthfx/core/Laws.h"
 #include "synthfx/core/Module.h"
 
@@ -49,6 +50,10 @@ protected:
         (gains.push_back (&added), ...);
     }
 
+    /** Call in the constructor: these slots choose between ways that cannot be heard side by side. While the effect
+       plays, `apply` gets a new choice in a short dip of the sound. */
+    void addSwitches (std::initializer_list<int> slots) { switches.insert (switches.end(), slots); }
+
     /** Gives each argument the state of a new one. */
     template <typename... States>
     static void clear (States&... states)
@@ -84,9 +89,13 @@ protected:
 
 private:
     void snapGlides();
+    void applySwitches();
 
     std::vector<Glide*> glides, gains;
+    std::vector<int> switches;
+    Dip dip;
     bool preparing = false;
     bool prepared = false;
+    bool playing = false; ///< since the last `prepare`
 };
 } // namespace Belvik::Qz4M
