@@ -134,6 +134,7 @@ void LayerVoice::handOverToResidual (float step)
 void LayerVoice::resetFade()
 {
     MacroVoice::resetFade();
+    lastLeft = lastRight = 0;                   // it may have to go again before anything is heard of it
     envelopeGain.start (getEnvelopeValue(), 0); // whether or not the voice ran on in silence once it had ended
 
     if (settings.restoredVoiceFadeinTimeMs > 0)

@@ -184,6 +184,28 @@ TEST (Layer, ALineIsAsLoudAsItsLastNoteWhenSeveralBeginAtOnce)
     }
 }
 
+TEST (Layer, AHeldKeyThatIsGoneBackToOnlyBetweenTwoFramesIsNotHeard)
+{
+    std::vector<std::vector<int>> const cases { { -e, f }, { -e, -d }, { -e, -d, -c }, { -e, f, -f, e } };
+
+    for (std::string const settings : { "", R"(,"fastVoiceStealing":true)" })
+    {
+        for (auto const& inOneFrame : cases)
+        {
+            OneLayer rig (R"("polyphony":1)" + settings);
+            rig.play ({ c, d, e });
+            auto sound = rig.left;
+
+            for (int const key : inOneFrame)
+                key > 0 ? rig.press (key) : rig.release (-key);
+
+            auto const& after = rig.render (4 * tick);
+            sound.insert (sound.end(), after.begin(), after.end());
+            EXPECT_LT (signals::clickIn (sound), 0.03) << settings << testing::PrintToString (inOneFrame);
+        }
+    }
+}
+
 TEST (Layer, PansWhileItsNoteSounds)
 {
     for (bool const ofTheLayer : { true, false })
