@@ -1,3 +1,4 @@
+#include "tools/support/ScratchFolder.h"
 #include "ui/Hand.h"
 #include "ui/Pixels.h"
 #include "ui/RepaintLog.h"
@@ -286,6 +287,28 @@ TEST (FileWindow, TheNameTakesTheKeysAtOnceAndEscapeCloses)
     window.getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::escapeKey));
     EXPECT_TRUE (Hand::WaitUntil ([&] { return ! window.isVisible(); }));
     browser.setLookAndFeel (nullptr);
+}
+
+TEST (FileWindow, ANewFolderIsNamedWithoutAClick)
+{
+    using Browser = juce::FileBrowserComponent;
+
+    const ScratchFolder folder;
+    const juce::File root (folder.GetPath());
+    Browser browser (Browser::saveMode | Browser::canSelectFiles, root, nullptr, nullptr);
+    juce::FileChooserDialogBox window ("Save", {}, browser, false, juce::Colours::black, nullptr);
+    window.centreWithDefaultSize();
+    window.enterModalState (true);
+
+    dynamic_cast<juce::Button&> (*FindByName (window, "New Folder")).triggerClick();
+    const auto getAlert = []
+    { return dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()); };
+    ASSERT_TRUE (Hand::WaitUntil ([&] { return getAlert() != nullptr && getAlert()->hasKeyboardFocus (true); }));
+
+    for (const auto& key : { juce::KeyPress ('a', {}, 'a'), returnKey })
+        getAlert()->getPeer()->handleKeyPress (key);
+    EXPECT_TRUE (Hand::WaitUntil ([&] { return getAlert() == nullptr; }));
+    EXPECT_TRUE (root.getChildFile ("a").isDirectory());
 }
 
 TEST (Alert, WhatItOrAMenuHasCoveredIsPaintedAgain)
