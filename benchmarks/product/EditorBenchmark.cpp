@@ -20,10 +20,9 @@ struct OpenEditor
 
 bool HasDisplay (benchmark::State& state)
 {
-    if (std::getenv ("DISPLAY") == nullptr)
+    SurviveBareDisplay();
+    if (juce::Desktop::getInstance().getDisplays().getPrimaryDisplay() == nullptr)
         state.SkipWithError ("no display");
-    else
-        SurviveBareDisplay();
     return ! state.error_occurred();
 }
 

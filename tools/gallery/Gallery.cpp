@@ -34,6 +34,9 @@ class Gallery : public juce::JUCEApplication
 
     void initialise (const juce::String&) override
     {
+        if (juce::Desktop::getInstance().getDisplays().getPrimaryDisplay() == nullptr)
+            return Fail ("no display");
+
         sheet = std::make_unique<Sheet>();
         AddDesktopControls (*sheet);
         AddTouchControls (*sheet);
@@ -53,10 +56,14 @@ class Gallery : public juce::JUCEApplication
             return;
 
         if (! WritePicture (arguments[0], arguments.size() > 1 ? arguments[1].getFloatValue() : 1))
-        {
-            std::cerr << "gallery: cannot write " << arguments[0] << " (the scale runs from 0.25 to 4)\n";
-            setApplicationReturnValue (1);
-        }
+            return Fail ("cannot write " + arguments[0] + " (the scale runs from 0.25 to 4)");
+        quit();
+    }
+
+    void Fail (const juce::String& reason)
+    {
+        std::cerr << "gallery: " << reason << '\n';
+        setApplicationReturnValue (1);
         quit();
     }
 
