@@ -57,14 +57,15 @@ juce::Path MakeMovingStripes (int width, int height)
 
 void DrawShadedScrollbar (juce::Graphics& g, juce::Rectangle<int> track, bool vertical, int thumbStart, int thumbSize)
 {
-    g.setColour (ZunColours::GetColour (16));
+    g.setColour (GetColour (ZunColours::ControlDark));
     g.fillRect (track);
 
     const auto across = vertical ? juce::Point (track.getWidth(), 0) : juce::Point (0, track.getHeight());
     const auto thumb = vertical
                            ? juce::Rectangle (track.getX() + 2, thumbStart + 1, track.getWidth() - 4, thumbSize - 2)
                            : juce::Rectangle (thumbStart + 1, track.getY() + 1, thumbSize - 2, track.getHeight() - 3);
-    g.setGradientFill ({ ZunColours::GetColour (17), {}, ZunColours::GetColour (18), across.toFloat(), false });
+    g.setGradientFill (
+        { GetColour (ZunColours::ControlLight), {}, GetColour (ZunColours::ControlShade), across.toFloat(), false });
     g.fillRoundedRectangle (thumb.toFloat(), 2);
 }
 

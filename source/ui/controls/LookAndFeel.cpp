@@ -8,8 +8,8 @@ using juce::Colour;
 using juce::Graphics;
 using juce::Justification;
 using juce::Rectangle;
-using ZunColours::GetColour;
 namespace Colours = juce::Colours;
+using namespace ZunColours;
 
 namespace
 {
@@ -24,9 +24,9 @@ Colour DimWhenDisabled (Colour colour, const juce::Component& component)
 void DrawFloatingPanel (Graphics& g, int width, int height)
 {
     const auto bounds = Rectangle (width, height).toFloat();
-    g.setColour (GetColour (72));
+    g.setColour (GetColour (Background));
     g.fillRoundedRectangle (bounds, 3);
-    g.setColour (GetColour (156));
+    g.setColour (GetColour (MenuLine));
     DrawPixelOutline (g, bounds, 3);
 }
 
@@ -74,7 +74,7 @@ void ZunLookAndFeel::drawScrollbar (Graphics& g, juce::ScrollBar&, int x, int y,
 {
     const auto thumb = vertical ? Rectangle (x, thumbStart, width, thumbSize).reduced (2, 4)
                                 : Rectangle (thumbStart, y, thumbSize, height).reduced (4, 2);
-    g.setColour (GetColour (16));
+    g.setColour (GetColour (ControlDark));
     g.fillRoundedRectangle (thumb.toFloat(), 2);
 }
 
@@ -133,9 +133,9 @@ void ZunLookAndFeel::drawFileBrowserRow (Graphics& g, int width, int height, con
 {
     constexpr int margin = 16;
     const auto font = FontsCache::GetRobotoFont (FontStyle::regular, 12);
-    const auto colour = GetColour (selected ? 77 : 76);
+    const auto colour = GetColour (selected ? SelectedFileText : FileText);
     if (selected)
-        g.fillAll (GetColour (78));
+        g.fillAll (GetColour (SelectedFile));
 
     const auto icon = GetFileIcon (file, isDirectory);
     const auto nameStart = (icon.isValid() ? icon.getWidth() : 10) + 2 * margin;
@@ -160,7 +160,7 @@ void ZunLookAndFeel::drawFileBrowserRow (Graphics& g, int width, int height, con
 
     if (! selected)
     {
-        g.setColour (GetColour (79));
+        g.setColour (GetColour (FileSeparator));
         g.drawHorizontalLine (height - 1, float (nameStart), float (width - margin));
     }
 }
@@ -215,7 +215,7 @@ void ZunLookAndFeel::drawPopupMenuBackground (Graphics& g, int width, int height
 {
     // Without a compositor the window is opaque, and JUCE has filled it with white.
     if (! juce::Desktop::canUseSemiTransparentWindows())
-        g.fillAll (GetColour (72));
+        g.fillAll (GetColour (Background));
     DrawFloatingPanel (g, width, height);
 }
 
@@ -225,19 +225,19 @@ void ZunLookAndFeel::drawPopupMenuItem (Graphics& g, const Rectangle<int>& area,
 {
     if (separator)
     {
-        g.setColour (GetColour (156));
+        g.setColour (GetColour (MenuLine));
         return g.drawHorizontalLine (area.getCentreY(), 2, float (area.getRight() - 2));
     }
 
     if (highlighted)
     {
-        g.setColour (GetColour (155));
+        g.setColour (GetColour (MenuHighlight));
         g.fillRect (area.reduced (2, 1));
     }
 
     const MenuItemLayout item { area.getWidth(), area.getHeight() };
     const auto font = getPopupMenuFont();
-    const auto colour = (highlighted ? GetColour (154) : Colours::white).withAlpha (active ? 1.0f : 0.3f);
+    const auto colour = (highlighted ? GetColour (MenuHighlightText) : Colours::white).withAlpha (active ? 1.0f : 0.3f);
     g.setColour (colour);
     if (icon != nullptr)
         item.DrawIcon (g, *icon);
@@ -262,12 +262,12 @@ void ZunLookAndFeel::DrawPopupMenuTick (Graphics& g, const juce::Font& font, con
 
 void ZunLookAndFeel::drawPopupMenuUpDownArrow (Graphics& g, int width, int height, bool up)
 {
-    g.setColour (GetColour (72));
+    g.setColour (GetColour (Background));
     g.fillRect (Rectangle (width, height).reduced (2));
 
     const auto centre = float (width) / 2, unit = 0.3f * float (height);
     const auto base = up ? 2 * unit : unit, tip = up ? unit : 2 * unit;
-    g.setColour (GetColour (155));
+    g.setColour (GetColour (MenuHighlight));
     FillTriangle (g, { centre - unit, base }, { centre + unit, base }, { centre, tip });
 }
 
@@ -395,7 +395,7 @@ juce::Label* ZunLookAndFeel::createSliderTextBox (juce::Slider&)
 void ZunLookAndFeel::drawTooltip (Graphics& g, const juce::String& text, int width, int height)
 {
     DrawFloatingPanel (g, width, height);
-    g.setColour (GetColour (156).brighter (0.7f));
+    g.setColour (GetColour (MenuLine).brighter (0.7f));
     DrawTooltipText (g, text, width, height);
 }
 
@@ -451,7 +451,7 @@ void ZunLookAndFeel::positionDocumentWindowButtons (juce::DocumentWindow&, int x
 void ZunLookAndFeel::paintToolbarBackground (Graphics& g, int, int, juce::Toolbar& toolbar)
 {
     const auto own = toolbar.findColour (juce::Toolbar::backgroundColourId);
-    g.fillAll (own != Colour() ? own : GetColour (1));
+    g.fillAll (own != Colour() ? own : GetColour (BarBackground));
 }
 
 void ZunLookAndFeel::drawPropertyPanelSectionHeader (Graphics& g, const juce::String& name, bool open, int width,
@@ -547,8 +547,8 @@ void SquaredScrollbarLookAndFeel::drawScrollbar (Graphics& g, juce::ScrollBar& b
     const auto thumb =
         vertical ? Rectangle (1, thumbStart, thickness, thumbSize) : Rectangle (thumbStart, 1, thumbSize, thickness);
 
-    g.fillAll (GetColour (158));
-    g.setColour (GetColour (16));
+    g.fillAll (GetColour (ScrollBarTrack));
+    g.setColour (GetColour (ControlDark));
     g.fillRoundedRectangle (thumb.reduced (inset (visible.getWidth()), inset (visible.getHeight())).toFloat(), 1);
     g.setColour (Colours::black);
     g.fillRect (vertical ? Rectangle (1, height) : Rectangle (width, 1));
@@ -573,7 +573,7 @@ void SquaredScrollbarLookAndFeel::drawLinearSliderBackground (Graphics& g, int x
 
     const auto area = Rectangle (x, y, width, height).toFloat();
     const auto wedge = (vertical ? area.withTrimmedLeft (1) : area.withTrimmedTop (1)).reduced (4);
-    g.setColour (GetColour (16).darker (0.5f));
+    g.setColour (GetColour (ControlDark).darker (0.5f));
     FillTriangle (g, vertical ? wedge.getTopLeft() : wedge.getBottomLeft(), wedge.getTopRight(),
                   wedge.getBottomRight());
 
@@ -594,7 +594,7 @@ void SquaredScrollbarLookAndFeel::drawLinearSliderThumb (Graphics& g, int x, int
                                       float (width - 6), 8);
         DrawRightTriangle (g, thumb.translated (1, 0), true);
         g.drawVerticalLine (x + 2, thumb.getY(), thumb.getBottom());
-        g.setColour (GetColour (16));
+        g.setColour (GetColour (ControlDark));
         DrawRightTriangle (g, thumb, true);
     }
     else if (style == juce::Slider::LinearHorizontal)
@@ -602,7 +602,7 @@ void SquaredScrollbarLookAndFeel::drawLinearSliderThumb (Graphics& g, int x, int
         const Rectangle<float> thumb (float (slider.getWidth() - 9) * share + 1, float (y + 5), 8, float (height - 6));
         DrawDownTriangle (g, thumb.translated (0, 1), true);
         g.drawHorizontalLine (y + 2, thumb.getX(), thumb.getRight());
-        g.setColour (GetColour (16));
+        g.setColour (GetColour (ControlDark));
         DrawDownTriangle (g, thumb, true);
     }
 }

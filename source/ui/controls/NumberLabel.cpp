@@ -146,7 +146,7 @@ void EditNumberSlider::PaintPlusAndMinus (juce::Graphics& g) const
 SliderWithOutline::SliderWithOutline (SliderStyle sliderStyle, TextEntryBoxPosition textBoxPosition)
     : juce::Slider (sliderStyle, textBoxPosition)
 {
-    const auto red = ZunColours::GetColour (109);
+    const auto red = GetColour (ZunColours::SliderFill);
     setColour (backgroundColourId, juce::Colours::transparentBlack);
     setColour (trackColourId, red);
     setColour (thumbColourId, red.brighter (0.4f));
@@ -200,6 +200,6 @@ void SliderWithOutline::paint (juce::Graphics& g)
                                            getSliderStyle(), *this);
     }
 
-    g.setColour (ZunColours::GetColour (87));
+    g.setColour (GetColour (ZunColours::SliderOutline));
     g.drawRect (frame);
 }

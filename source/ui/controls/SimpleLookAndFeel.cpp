@@ -10,8 +10,8 @@ using juce::Colour;
 using juce::Graphics;
 using juce::Justification;
 using juce::Rectangle;
-using ZunColours::GetColour;
 namespace Colours = juce::Colours;
+using namespace ZunColours;
 
 namespace
 {
@@ -88,8 +88,8 @@ ZunSimpleLookAndFeel::ZunSimpleLookAndFeel()
     const std::pair<int, Colour> defaults[] {
         { juce::TextButton::textColourOnId, Colours::lightgrey },
         { juce::TextButton::textColourOffId, Colours::lightgrey },
-        { juce::TextButton::buttonColourId, ZunColours::ButtonBackground },
-        { juce::TextButton::buttonOnColourId, ZunColours::ButtonOnBackground },
+        { juce::TextButton::buttonColourId, ButtonBackground },
+        { juce::TextButton::buttonOnColourId, ButtonOnBackground },
         { juce::ToggleButton::textColourId, Colours::lightgrey },
         { juce::CaretComponent::caretColourId, Colours::lightgrey },
         { juce::TextEditor::focusedOutlineColourId, Colours::transparentBlack },
@@ -101,12 +101,12 @@ ZunSimpleLookAndFeel::ZunSimpleLookAndFeel()
         { juce::ComboBox::textColourId, Colour (0xff202020) },
         { juce::Label::textColourId, Colour (0xff202020) },
         { juce::AlertWindow::textColourId, Colours::white },
-        { juce::AlertWindow::backgroundColourId, ZunColours::PanelBackground },
+        { juce::AlertWindow::backgroundColourId, PanelBackground },
     };
     for (const auto& [id, colour] : defaults)
         setColour (id, colour);
 
-    ZunColours::SetDefaultTint();
+    SetDefaultTint();
 }
 
 Colour ZunSimpleLookAndFeel::GetTextColour (const juce::Button& button)
@@ -125,14 +125,14 @@ float ZunSimpleLookAndFeel::GetShare (const juce::Slider& slider, double length)
 void ZunSimpleLookAndFeel::drawScrollbarButton (Graphics& g, juce::ScrollBar&, int width, int height, int direction,
                                                 bool, bool, bool down)
 {
-    g.setColour (GetColour (16));
+    g.setColour (GetColour (ControlDark));
     g.fillRect (0, 0, width, height);
 
     juce::Path upArrow;
     upArrow.addTriangle (0.5f, 0.2f, 0.1f, 0.7f, 0.9f, 0.7f);
     const auto turn =
         juce::AffineTransform::rotation (float (direction) * juce::MathConstants<float>::halfPi, 0.5f, 0.5f);
-    g.setColour (down ? GetColour (17).contrasting (0.2f) : GetColour (17));
+    g.setColour (down ? GetColour (ControlLight).contrasting (0.2f) : GetColour (ControlLight));
     g.fillPath (upArrow, turn.scaled (float (width), float (height)));
 }
 
@@ -155,7 +155,7 @@ void ZunSimpleLookAndFeel::drawButtonBackground (Graphics& g, juce::Button& butt
     const auto id = button.getToggleState() ? juce::TextButton::buttonOnColourId : juce::TextButton::buttonColourId;
     g.setColour (button.findColour (id).brighter (down ? 0.1f : 0));
     g.fillRoundedRectangle (bounds, 4);
-    g.setColour (ZunColours::ButtonBackground);
+    g.setColour (ButtonBackground);
     DrawPixelOutline (g, bounds, 3);
 }
 
@@ -235,8 +235,8 @@ void ZunSimpleLookAndFeel::drawAlertBox (Graphics& g, juce::AlertWindow& alert, 
 {
     constexpr int buttonRow = 44, iconColumn = 90;
     const auto bounds = alert.getLocalBounds();
-    g.fillAll (ZunColours::DarkBackground);
-    g.setColour (ZunColours::PanelBackground);
+    g.fillAll (DarkBackground);
+    g.setColour (PanelBackground);
     g.fillRoundedRectangle (bounds.reduced (2).withTrimmedBottom (alert.getNumButtons() > 0 ? buttonRow : 0).toFloat(),
                             2);
 
@@ -276,7 +276,7 @@ void ZunSimpleLookAndFeel::drawProgressBar (Graphics& g, juce::ProgressBar&, int
     gloss.addColour (0.5, blue.brighter (0.2f));
     gloss.addColour (0.501, blue);
 
-    g.fillAll (GetColour (46));
+    g.fillAll (GetColour (ProgressBackground));
     g.setGradientFill (gloss);
     if (progress >= 0 && progress < 1)
     {
@@ -366,7 +366,7 @@ void ZunSimpleLookAndFeel::drawPopupMenuItem (Graphics& g, const Rectangle<int>&
 
     if (highlighted)
     {
-        g.setColour (GetColour (48));
+        g.setColour (GetColour (SimpleMenuHighlight));
         g.fillRect (area.withZeroOrigin().reduced (1));
     }
 
@@ -405,7 +405,7 @@ void ZunSimpleLookAndFeel::drawPopupMenuSectionHeader (Graphics& g, const Rectan
 
 void ZunSimpleLookAndFeel::drawMenuBarBackground (Graphics& g, int width, int height, bool, juce::MenuBarComponent&)
 {
-    g.setColour (GetColour (1));
+    g.setColour (GetColour (BarBackground));
     g.fillRect (0, 0, width, height);
 }
 
@@ -413,7 +413,7 @@ void ZunSimpleLookAndFeel::drawMenuBarItem (Graphics& g, int width, int height, 
                                             bool overItem, bool menuOpen, bool, juce::MenuBarComponent& bar)
 {
     if (bar.isEnabled() && (overItem || menuOpen))
-        g.fillAll (GetColour (1).darker (0.15f));
+        g.fillAll (GetColour (BarBackground).darker (0.15f));
 
     g.setColour (Colours::black.withAlpha (bar.isEnabled() ? 1.0f : 0.5f));
     g.setFont (FontsCache::GetRobotoFont (FontStyle::regular, 12.5f));
@@ -462,7 +462,7 @@ void ZunSimpleLookAndFeel::drawLinearSliderBackground (Graphics& g, int x, int y
                                                        float, juce::Slider::SliderStyle style, juce::Slider&)
 {
     g.fillAll (Colours::black);
-    g.setColour (GetColour (16));
+    g.setColour (GetColour (ControlDark));
 
     if (style == juce::Slider::LinearVertical)
     {
@@ -484,7 +484,7 @@ void ZunSimpleLookAndFeel::drawLinearSliderThumb (Graphics& g, int x, int y, int
         return DrawRangeThumbs (g, Rectangle (x, y, width, height).toFloat(), minPosition, maxPosition);
 
     const auto share = GetShare (slider, slider.getMaximum());
-    g.setColour (GetColour (17));
+    g.setColour (GetColour (ControlLight));
     if (style == juce::Slider::LinearVertical)
         DrawRightTriangle (g, { float (x + 1), float (slider.getHeight() - 9) * (1 - share), 7, 9 }, true);
     else if (style == juce::Slider::LinearHorizontal)
@@ -527,14 +527,14 @@ void ZunSimpleLookAndFeel::drawCornerResizer (Graphics& g, int width, int height
 
 void ZunSimpleLookAndFeel::drawStretchableLayoutResizerBar (Graphics& g, int width, int, bool, bool over, bool dragging)
 {
-    g.fillAll (GetColour (105));
-    g.setColour (GetColour (over || dragging ? 106 : 95));
+    g.fillAll (GetColour (ResizerBackground));
+    g.setColour (GetColour (over || dragging ? ResizerLitEdge : ResizerEdge));
     g.fillRect (0, 0, width, 2);
 }
 
 void ZunSimpleLookAndFeel::drawTableHeaderBackground (Graphics& g, juce::TableHeaderComponent& header)
 {
-    g.setColour (ZunColours::TableHeaderBackground);
+    g.setColour (TableHeaderBackground);
     g.fillRect (header.getLocalBounds());
 }
 
@@ -543,7 +543,7 @@ void ZunSimpleLookAndFeel::drawTableHeaderColumn (Graphics& g, juce::TableHeader
 {
     if (over)
     {
-        g.setColour (ZunColours::TableHeaderBackground.brighter (0.3f));
+        g.setColour (TableHeaderBackground.brighter (0.3f));
         g.fillRect (0, 0, width, height);
     }
     g.setColour (Colours::white);

@@ -4,7 +4,7 @@
 #include "ui/controls/LookAndFeel.h"
 
 /** What shows between and behind the parts of every editor. */
-inline juce::Colour GetEditorBackground() { return ZunColours::GetColour (72); }
+inline juce::Colour GetEditorBackground() { return GetColour (ZunColours::Background); }
 
 /** The desktop look, with a drawn tick in its menus. */
 class KR27LookAndFeel : public ZunLookAndFeel

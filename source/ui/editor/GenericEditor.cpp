@@ -111,7 +111,8 @@ class ParamDropdown : public ExtendedComboBox, public ParamControl
 {
 public:
     ParamDropdown (PluginWrapper& pluginWrapper, int parameterIndex)
-        : ExtendedComboBox ({}, Style::standard, ZunColours::GetColour (45), ParameterListLook::GetTextFont()),
+        : ExtendedComboBox ({}, Style::standard, GetColour (ZunColours::ComboBoxText),
+                            ParameterListLook::GetTextFont()),
           ParamControl (pluginWrapper, parameterIndex)
     {
         textInset = 6;

@@ -50,7 +50,7 @@ void ParameterListLook::drawToggleButton (juce::Graphics& g, juce::ToggleButton&
     if (button.getToggleState())
     {
         const auto tick = getTickShape (1);
-        g.setColour (ZunColours::GetColour (109));
+        g.setColour (GetColour (ZunColours::SliderFill));
         g.fillRoundedRectangle (box, 2);
         g.setColour (juce::Colours::white);
         g.fillPath (tick, tick.getTransformToScaleToFit (box.reduced (3), true));

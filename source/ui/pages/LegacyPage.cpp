@@ -27,7 +27,7 @@ int GetNumber (const Xml& element, const char* child) { return juce::String (Get
 std::string GetColour (const Xml& element, const char* child)
 {
     const auto text = GetText (element, child);
-    return text.empty() ? ZunColours::GetColour (9).toString().toStdString() : text;
+    return text.empty() ? GetColour (ZunColours::LegacyPageDefault).toString().toStdString() : text;
 }
 
 std::string GetJustification (const juce::String& keywords)

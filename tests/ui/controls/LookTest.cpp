@@ -132,7 +132,8 @@ TEST (DesktopLook, DrawsAWindowWithItsBarsAndATable)
     const auto title = FindPixels (picture.getClippedImage (bar.withTrimmedRight (60)),
                                    [] (juce::Colour pixel) { return pixel.getBrightness() > 0.2f; });
     EXPECT_NEAR (bar.getX() + title.getCentreX(), 150, 3);
-    EXPECT_EQ (picture.getPixelAt (200, window.getMenuBarComponent()->getY() + 5), ZunColours::GetColour (1));
+    EXPECT_EQ (picture.getPixelAt (200, window.getMenuBarComponent()->getY() + 5),
+               GetColour (ZunColours::BarBackground));
     EXPECT_EQ (picture.getPixelAt (200, header.getY() + 5), ZunColours::TableHeaderBackground);
 }
 
@@ -193,7 +194,7 @@ TEST (SquaredLook, InsetsItsThumbAndBearsAnEmptyRange)
     bar.setSize (8, 200);
     const auto scrolled =
         Paint (8, 200, [&] (Graphics& g) { look.drawScrollbar (g, bar, 0, 0, 8, 200, true, 50, 40, false, false); });
-    EXPECT_EQ (BoundsOf (scrolled, ZunColours::GetColour (16)), "3 54 3 32");
+    EXPECT_EQ (BoundsOf (scrolled, GetColour (ZunColours::ControlDark)), "3 54 3 32");
 
     juce::Slider slider;
     slider.setSize (100, 20);
