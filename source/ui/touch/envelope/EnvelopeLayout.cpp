@@ -87,24 +87,26 @@ int TouchEnvelope::GetStageWidth() const
 /** How far the decay handle stands below the sustain level, so that it never hides behind the handles before it. */
 float TouchEnvelope::GetDecayHandleDrop() const
 {
-    const auto level = handles.sustain.value.Get(), row = float (handles.decay.getHeight());
-    return level * row * (Has (Member::hold) ? 2.0f : 1.0f) - (Has (Member::decay1) ? row * (1 - level) : 0);
+    const auto level = handles.sustain.value.Get(), decayHeight = float (handles.decay.getHeight());
+    return level * decayHeight * (Has (Member::hold) ? 2.0f : 1.0f)
+           - (Has (Member::decay1) ? decayHeight * (1 - level) : 0);
 }
 
 void TouchEnvelope::LayoutAD()
 {
     auto& h = handles;
-    const auto stage = GetStageWidth(), row = h.attack.getHeight(), margin = h.sustain.getHeight();
-    h.attack.SetDragLimits ({ 0, GetTop() + (margin - row) / 2, stage, row });
-    h.decay.SetDragLimits (
-        { decayFromEnd ? getWidth() - stage : h.attack.getX(), getHeight() - row + (row - margin) / 2, stage, row });
+    const auto stage = GetStageWidth(), attackHeight = h.attack.getHeight(), sustainHeight = h.sustain.getHeight();
+    h.attack.SetDragLimits ({ 0, GetTop() + (sustainHeight - attackHeight) / 2, stage, attackHeight });
+    h.decay.SetDragLimits ({ decayFromEnd ? getWidth() - stage : h.attack.getX(),
+                             getHeight() - attackHeight + (attackHeight - sustainHeight) / 2, stage, attackHeight });
 }
 
+// All that move along the time are as high as the attack handle.
 void TouchEnvelope::LayoutStages()
 {
     auto& h = handles;
-    const auto stage = GetStageWidth(), row = h.attack.getHeight(), margin = h.sustain.getHeight();
-    const auto top = GetTop(), levels = getHeight() - top, peakRow = top + (margin - row) / 2;
+    const auto stage = GetStageWidth(), attackHeight = h.attack.getHeight(), sustainHeight = h.sustain.getHeight();
+    const auto top = GetTop(), levels = getHeight() - top, peakY = top + (sustainHeight - attackHeight) / 2;
 
     auto start = 0;
     const auto addStage = [&] (auto& handle, int y, int height)
@@ -113,26 +115,28 @@ void TouchEnvelope::LayoutStages()
         start = handle.getX();
     };
     if (Has (Member::delay))
-        addStage (h.delay, getHeight() - (row + margin) / 2, row);
-    addStage (h.attack, peakRow, row);
+        addStage (h.delay, getHeight() - (attackHeight + sustainHeight) / 2, attackHeight);
+    addStage (h.attack, peakY, attackHeight);
     if (Has (Member::hold))
-        addStage (h.hold, peakRow + row, row);
+        addStage (h.hold, peakY + attackHeight, attackHeight);
     if (Has (Member::decay1))
-        addStage (h.decay1, top + row + (margin - h.decay1.getHeight()) / 2, levels - 2 * row);
-    addStage (h.decay, h.decay.getY(), row);
+        addStage (h.decay1, top + attackHeight + (sustainHeight - h.decay1.getHeight()) / 2, levels - 2 * attackHeight);
+    addStage (h.decay, h.decay.getY(), attackHeight);
 
-    // The sustain handle stands in the middle of its plateau, and the decay handle's row follows its level.
+    // The sustain handle stands in the middle of its plateau, and the decay handle's height follows its level.
     const auto decayX = h.decay.GetCentre().x;
     const auto plateau = Is (Type::ADSR) || Is (Type::ADSFR) ? stage : stage - h.decay.getWidth();
     const auto sustainX =
         Is (Type::AHDS) ? h.decay.getRight() : int (decayX + float (plateau / 2 - h.sustain.getWidth() / 2));
     h.sustain.SetDragLimits ({ sustainX, top, h.sustain.getWidth(), levels });
-    h.decay.SetDragLimits (h.decay.valueArea.withY (int (h.sustain.GetCentre().y + GetDecayHandleDrop()) - row / 2));
+    h.decay.SetDragLimits (
+        h.decay.valueArea.withY (int (h.sustain.GetCentre().y + GetDecayHandleDrop()) - attackHeight / 2));
 
     const auto plateauEnd = int (2 * h.sustain.GetCentre().x - decayX);
-    h.release.SetDragLimits ({ plateauEnd - h.release.getWidth() / 2, getHeight() - margin / 2 - row / 2, stage, row });
+    h.release.SetDragLimits ({ plateauEnd - h.release.getWidth() / 2,
+                               getHeight() - sustainHeight / 2 - attackHeight / 2, stage, attackHeight });
     fadeMapper.centre = h.sustain.value;
-    h.fade.SetDragLimits ({ plateauEnd - h.fade.getWidth() / 2, top, h.fade.getWidth(), levels - row });
+    h.fade.SetDragLimits ({ plateauEnd - h.fade.getWidth() / 2, top, h.fade.getWidth(), levels - attackHeight });
 }
 
 void TouchEnvelope::LayoutPitch()
@@ -151,19 +155,19 @@ void TouchEnvelope::LayoutPumper()
     auto& h = handles;
     EnvelopeDrawingUtils::PumperCycle longest;
     longest.releaseShape = h.releaseShape.value;
-    const auto right = GetDrawingArea().getRight(), width = h.hold.getWidth(), row = h.hold.getHeight();
+    const auto right = GetDrawingArea().getRight(), holdWidth = h.hold.getWidth(), holdHeight = h.hold.getHeight();
 
     h.attack.SetDragLimits ({ h.attack.getWidth() + int (longest.GetAttackLength (right)), getHeight() });
 
     // Above the attack handle, or below it where there is no room.
-    const auto beside = int (h.attack.GetCentre().y - float (row) / 2), size = h.attack.getHeight();
-    h.hold.SetDragLimits ({ h.attack.getX(), beside < size ? beside + size : beside - size,
-                            width + int (longest.GetHoldLength (right)), row });
+    const auto beside = int (h.attack.GetCentre().y - float (holdHeight) / 2), attackHeight = h.attack.getHeight();
+    h.hold.SetDragLimits ({ h.attack.getX(), beside < attackHeight ? beside + attackHeight : beside - attackHeight,
+                            holdWidth + int (longest.GetHoldLength (right)), holdHeight });
 
     // After a long dip the cycle runs on beyond the editor, where no finger could fetch the handle back.
-    const auto reach = longest.GetVisibleRelease() * (float (width) + longest.GetReleaseLength (right));
-    const auto start = h.hold.getX() + width / 2;
-    h.release.SetDragLimits ({ start, row / 2, std::min (int (reach), getWidth() - start), row });
+    const auto reach = longest.GetVisibleRelease() * (float (holdWidth) + longest.GetReleaseLength (right));
+    const auto start = h.hold.getX() + holdWidth / 2;
+    h.release.SetDragLimits ({ start, holdHeight / 2, std::min (int (reach), getWidth() - start), holdHeight });
 }
 
 void TouchEnvelope::LayoutShapeHandles()
