@@ -193,7 +193,8 @@ void EngineVst::loadPreset (std::string const& name, VtoExpansion const* from)
                  findPatchMistakes (ContentFile (from->files.get(), "presets/" + name).json, *instrument))
                 showEngineAlert (describePresetProblem (name, *from, mistake));
 
-            for (auto const& mistake : findParameterMistakes (content.parameters, *instrument))
+            ContentFile const list (project->getMainExpansion()->files.get(), "parameters.json");
+            for (auto const& mistake : findParameterMistakes (list.json, content.parameters, *instrument))
                 showEngineAlert (describeProblem ("parameters.json", content.archive, mistake));
         }
 

@@ -53,13 +53,20 @@ std::set<std::string> const olderWords { "_frequencySmoothingTimeMs",
                                          "transposeRange" };
 
 // clang-format off
-// What people write instead of a word, besides misspelling it. The last row is for links.
+// What people write instead of a word, besides misspelling it. The last two rows are for links and host parameters.
 constexpr std::pair<char const*, char const*> otherNames[] {
     { "param", "parameters" }, { "params", "parameters" }, { "values", "parameters" },
     { "file", "sample" }, { "file", "impulse1" }, { "file", "midifile" }, { "mainEnvelope", "mainEnv" },
-    { "amount", "k" }, { "min", "m" }, { "max", "M" }, { "mode", "t" }
+    { "amount", "k" }, { "min", "m" }, { "max", "M" }, { "mode", "t" },
+    { "target", "t" }, { "unit", "u" }
 };
 // clang-format on
+
+// All words of "parameters.json": at its top, in one parameter and in one mapping. Null takes more than one kind.
+constexpr char const* allParameterWords = R"({"c":null,"modulatorSources":null,"pg":null,"pr":null,"p":
+    {"M":null,"canModifyOtherParams":true,"cba":true,"cd":null,"d":0,"dp":0,"du":"","fl":null,"hidden":true,"id":"",
+     "n":"","pa":null,"pg":0,"r":"","sd0":"","sd1":"","st":0,"submenuDelimiter":"","tr":true,"u":"","m":
+        {"h":0,"l":0,"ml":0,"p":0,"t":null,"x1":0,"x2":0}}})";
 
 std::string textOf (picojson::value const& json, std::string const& key)
 {
@@ -265,9 +272,38 @@ public:
         forEachPluginIn (patch, {}, [this] (auto& plugin, auto& key) { checkPlugin (plugin, key); });
     }
 
+    void checkParameters (picojson::value const& file)
+    {
+        picojson::value known;
+        Ostrak::parseJson (known, allParameterWords);
+        checkAllWords ({}, "the file", file, known);
+
+        auto const& parameters = getElements (file.is<picojson::array>() ? file : getMember (file, "p"));
+
+        for (size_t i = 0; i < parameters.size(); ++i)
+            if (auto const name = textOf (parameters[i], "n"); name.empty())
+                add (fmt::format ("parameter {} lacks its \"n\"", i));
+            else
+                checkParameter (name, parameters[i], getMember (known, "p"));
+    }
+
     std::vector<std::string> mistakes;
 
 private:
+    void checkParameter (std::string const& name, picojson::value const& json, picojson::value const& known)
+    {
+        if (++uses[name] == 2)
+            add (fmt::format ("two parameters have the name \"{}\"", name));
+
+        checkAllWords (name, "a parameter", json, known);
+
+        auto const& mappings = getMember (json, "m");
+
+        for (auto const& mapping :
+             mappings.is<picojson::array>() ? getElements (mappings) : picojson::array { mappings })
+            checkAllWords (name, "\"m\"", mapping, getMember (known, "m"));
+    }
+
     void checkPlugin (picojson::value const& json, std::string const& key)
     {
         auto const uid = textOf (json, "uid"), type = textOf (json, "path");
@@ -380,6 +416,19 @@ private:
         }
     }
 
+    /** Of what has the same words everywhere, so that any other is a mistake. */
+    void checkAllWords (std::string const& uid, char const* what, picojson::value const& json,
+                        picojson::value const& example)
+    {
+        auto const& known = getMembers (example);
+        checkWords (uid, json, known, {}, {});
+
+        for (auto const& [word, value] : getMembers (json))
+            if (known.count (word) + olderWords.count (word) == 0 && findMeant (word, known).empty()
+                && ! value.is<std::string>()) // which is a remark
+                add (uid, fmt::format ("{} has no \"{}\"", what, word));
+    }
+
     void checkKind (std::string const& uid, std::string const& word, picojson::value const& value,
                     picojson::value const& example)
     {
@@ -395,13 +444,7 @@ private:
             if (getMember (link, key).is<picojson::null>() && getMember (link, olderKey).is<picojson::null>())
                 return add (uid, fmt::format ("a link lacks its \"{}\"", key));
 
-        auto const& known = getMembers (exampleLink);
-        checkWords (uid, link, known, {}, {});
-
-        for (auto const& [word, value] : getMembers (link))
-            if (known.count (word) + olderWords.count (word) == 0 && findMeant (word, known).empty()
-                && ! value.is<std::string>()) // which is a remark
-                add (uid, fmt::format ("a link has no \"{}\"", word));
+        checkAllWords (uid, "a link", link, exampleLink);
 
         auto const target = textOf (link, "uid");
 
@@ -438,7 +481,10 @@ private:
         return getElements (list);
     }
 
-    void add (std::string const& uid, std::string const& mistake) { add ("\"" + uid + "\": " + mistake); }
+    void add (std::string const& uid, std::string const& mistake)
+    {
+        add (uid.empty() ? mistake : "\"" + uid + "\": " + mistake);
+    }
 
     void add (std::string const& mistake)
     {
@@ -457,7 +503,7 @@ private:
 
     Instrument& instrument;
     picojson::value const exampleLink = makeExampleLink();
-    std::map<std::string, int> uses; // of each uid
+    std::map<std::string, int> uses; // of each uid, or of each parameter's name
 };
 } // namespace
 
@@ -468,16 +514,18 @@ std::vector<std::string> findPatchMistakes (picojson::value const& patch, Instru
     return search.mistakes;
 }
 
-std::vector<std::string> findParameterMistakes (ParametersDefinition const& parameters, Instrument& instrument)
+std::vector<std::string> findParameterMistakes (picojson::value const& file, ParametersDefinition const& parameters,
+                                                Instrument& instrument)
 {
-    std::vector<std::string> mistakes;
+    Search search (instrument);
+    search.checkParameters (file);
 
     for (int index = 0; index < parameters.getNumParameters(); ++index)
         for (auto const& mapping : parameters[index].mappings)
             if (auto const problem = describeMissing (mapping.parameter, mapping.target, instrument);
                 mapping.link < 0 && ! problem.empty())
-                mistakes.push_back (fmt::format ("\"{}\" {}", parameters[index].name, problem));
+                search.mistakes.push_back (fmt::format ("\"{}\" {}", parameters[index].name, problem));
 
-    return mistakes;
+    return search.mistakes;
 }
 } // namespace Vto

@@ -9,7 +9,8 @@ namespace Vto
     own words. All of that loads without a sound, and whoever wrote the patch by hand would search for long. */
 std::vector<std::string> findPatchMistakes (picojson::value const& patch, Instrument& instrument);
 
-/** The same for the list of host parameters. Another patch may have what this one lacks, so a plug-in that is not there
-    is no mistake. */
-std::vector<std::string> findParameterMistakes (ParametersDefinition const& parameters, Instrument& instrument);
+/** The same for the list of host parameters and the file that it was read from. Another patch may have what this one
+    lacks, so a plug-in that is not there is no mistake. */
+std::vector<std::string> findParameterMistakes (picojson::value const& file, ParametersDefinition const& parameters,
+                                                Instrument& instrument);
 } // namespace Vto

@@ -311,7 +311,8 @@ using EngineThreads = Product;
 TEST_F (EngineThreads, OneRendersAndAutomatesWhileAnotherRebuildsTheRack)
 {
     open (
-        R"([{"m":{"t":"Tape","p":5}},{"m":{"t":["Tape","Gain"],"p":3}},{"m":{"t":"Instrument"}},{"m":{"t":"Lfo","ml":0}}])",
+        R"([{"n":"Active","m":{"t":"Tape","p":5}},{"n":"Dry/Wet","m":{"t":["Tape","Gain"],"p":3}},
+            {"n":"Volume","m":{"t":"Instrument"}},{"n":"Amount","m":{"t":"Lfo","ml":0}}])",
         R"("vuMeters":[{"name":"Out","target":"Output"}],"modulatedValues":[{"uid":"Gain","name":"Gain","parameter":5}],
              "modulatorSources":[{"uid":"Lfo","name":"Wobble"}],"curveSources":[{"uid":"Lfo","name":"Wave"}],)");
 

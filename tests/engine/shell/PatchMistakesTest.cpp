@@ -173,3 +173,18 @@ TEST_F (Product, AHostParameterThatLeadsNowhereIsTold)
     EXPECT_THAT (alerts.shown, UnorderedElementsAre (HasSubstr (R"("Level" names parameter 77 of "Gain", which has 6)"),
                                                      HasSubstr (R"("Low" names parameter -1 of "Gain")")));
 }
+
+TEST_F (Product, MisspeltWordsAndNamesGivenTwiceInTheListOfHostParametersAreTold)
+{
+    open (R"({"pages":["Main"],"p":[{"name":"Level","m":{"t":"Gain","p":5}},{"n":"Gain","m":{"t":"Gain","p":5}},
+              {"n":"Gain","pg":"Main","remark":"again","m":[{"t":"Gain","parameter":5},{"target":"Gain","p":5}]},
+              {"n":"Pan","m":{"t":"Gain","p":5},"default":0.5,"hiden":true}]})");
+    EXPECT_THAT (alerts.shown, UnorderedElementsAre (HasSubstr (R"(: the file has no "pages")"),
+                                                     HasSubstr (R"(: parameter 0 lacks its "n")"),
+                                                     HasSubstr (R"(: two parameters have the name "Gain")"),
+                                                     HasSubstr (R"("Gain": "pg" takes a number, not "Main")"),
+                                                     HasSubstr (R"("Gain": "m" has no "parameter")"),
+                                                     HasSubstr (R"("Gain": "target" should probably be "t")"),
+                                                     HasSubstr (R"("Pan": a parameter has no "default")"),
+                                                     HasSubstr (R"("Pan": "hiden" should probably be "hidden")")));
+}
