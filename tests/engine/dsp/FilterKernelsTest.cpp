@@ -57,7 +57,7 @@ TEST (Biquad, EachTypeHasItsGainsBelowAtAndAboveItsFrequency)
         {
             // The approximate tangent starts with a slope of 3.
             double const centre = approximate ? 0.05 * 3 / Vto::piAs<double> * 1.004 : 0.05;
-            Vto::Biquad<float> biquad { Vto::designBiquad (type, 0.05f, 0.7071f, gainDb, approximate) };
+            Vto::Biquad<float> biquad { Vto::designBiquad (type, 0.05f, 0.7071f, gainDb, approximate), {} };
             auto const process = [&] (float x) { return biquad.process (x); };
 
             EXPECT_NEAR (gainAt (0.001, process), below, 0.02) << type;

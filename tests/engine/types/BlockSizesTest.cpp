@@ -175,7 +175,9 @@ TEST (BlockSizes, DoNotChangeHowATypeGoesOnAfterABypass)
 
     for (auto const& id : TypeRig::allIds())
         if (TypeRig::rackOf (id) != "")
+        {
             EXPECT_EQ (differenceAtBlockSizes (phrase, [&] { return std::make_unique<TypeRig> (id); }), "") << id;
+        }
 }
 
 /** Eight keys, each an eighth of a second after the one before. */

@@ -206,12 +206,16 @@ TEST_P (Rates, KeepTheSound)
 
             for (size_t octave = 0; octave < expected.decibels.size(); ++octave)
                 if (expected.decibels[octave] > loudest - 30)
+                {
                     EXPECT_NEAR (heard.decibels[octave], expected.decibels[octave], 1.5) << 62.5 * (1 << octave);
+                }
 
             EXPECT_NEAR (heard.middle / expected.middle, 1, 0.05);
 
             if (expected.cents > 0 && heard.cents > 0)
+            {
                 EXPECT_NEAR (heard.cents, expected.cents, 5);
+            }
         }
     }
 }
