@@ -103,6 +103,8 @@ TEST (Filters, SaveTheirSettings)
 
 TEST (Filters, SaturateEachInItsOwnWay)
 {
+    // The levels follow from each filter's clippers and feedback: "@SVF2", for one, sends 0.5 through x (3 - x * x) / 2
+    // twice. Patches are balanced with them, so another level is a regression, unless a change of the sound was meant.
     struct
     {
         char const* id;
