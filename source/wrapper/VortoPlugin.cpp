@@ -154,8 +154,18 @@ void VortoPlugin::Process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& mi
     if (engine != nullptr)
     {
         const auto* hostPlayHead = getPlayHead();
-        const auto position = hostPlayHead != nullptr ? hostPlayHead->getPosition() : juce::nullopt;
-        transport.Take (position.orFallback (juce::AudioPlayHead::PositionInfo()));
+        const auto told = hostPlayHead != nullptr ? hostPlayHead->getPosition() : juce::nullopt;
+        const auto position = told.orFallback (juce::AudioPlayHead::PositionInfo());
+        transport.Take (position);
+
+        if (transport.playing && transport.hasPosition)
+        {
+            const double rate = preparedRate;
+            const auto frame = static_cast<double> (position.getTimeInSamples().orFallback (0));
+            songClock.Follow ({ frame / rate, audio.getNumSamples() / rate, isNonRealtime() },
+                              juce::Time::getMillisecondCounterHiRes() / 1000);
+        }
+
         engine->setOffline (isNonRealtime());
         renderer.Render (*engine, audio, midi, monoInput, bypassed);
 

@@ -5,6 +5,7 @@
 #include "wrapper/PluginInterfaces.h"
 #include "wrapper/Presets.h"
 #include "wrapper/Product.h"
+#include "wrapper/SongClock.h"
 
 // The engine as an audio processor. Without content there is no engine: no parameters, and audio passes unchanged.
 class VortoPlugin : public AudioPluginInstanceWithPresets,
@@ -31,6 +32,7 @@ public:
     bool isBusesLayoutSupported (const BusesLayout&) const override;
     void prepareToPlay (double sampleRate, int maximumBlockSize) override;
     void releaseResources() override {}
+    void reset() override { songClock.Suspend(); }
     void processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi) override
     {
         Process (audio, midi, false);
@@ -53,6 +55,7 @@ public:
     int getBlockSize() const override { return preparedBlockSize; }
     void getTimeSignature (int& numerator, int& denominator) const override;
     bool isPlaying() const override { return transport.playing; }
+    bool hasTransportChanged() override { return songClock.HasStood(); }
     float getTempo() const override { return transport.tempo; }
     float getTimeInSamples() const override { return transport.timeInSamples; }
     bool hasPpqPosition() const override { return transport.hasPosition; }
@@ -107,6 +110,7 @@ private:
     std::optional<int> FindCurve (int index) const;
 
     Transport transport;
+    SongClock songClock;
     std::atomic<int> preparedRate { 44100 }, preparedBlockSize { 64 };
     std::atomic<double> tailSeconds { 0.0 };
     std::atomic<bool> receivesMidi { true }, sendsMidi { true };

@@ -82,7 +82,8 @@ TEST (TapeAtTheFirstBar, IsLiveOrStandsWhateverWasPlayedBefore)
     {
         afterAPause,
         asExport,
-        asExportAtOnce
+        asExportAtOnce,
+        afterAPauseWithoutAudio
     };
 
     for (const auto active : { 0.0f, 1.0f })
@@ -98,20 +99,26 @@ TEST (TapeAtTheFirstBar, IsLiveOrStandsWhateverWasPlayedBefore)
         }
         EXPECT_GT (track.Play (0.1).GetChange (0, 0.1), 0.1);
 
-        for (const auto begins : { Begins::afterAPause, Begins::asExport, Begins::asExportAtOnce })
+        for (const auto begins :
+             { Begins::afterAPause, Begins::asExport, Begins::asExportAtOnce, Begins::afterAPauseWithoutAudio })
         {
             // The song has the switch the other way at its end.
             track.player["Active"].setValue (1 - active);
             track.Play (0.1);
 
-            playing = begins == Begins::asExportAtOnce;
+            playing = begins >= Begins::asExportAtOnce;
             for (const auto on : { 0.0f, 1.0f })
             {
                 track.player["Rewind"].setValue (on);
                 track.Play (0.1);
             }
 
-            if (begins != Begins::afterAPause)
+            if (begins == Begins::afterAPauseWithoutAudio)
+            {
+                juce::Thread::sleep (600);
+                track.player.transport.ReturnToStart();
+            }
+            else if (begins != Begins::afterAPause)
             {
                 track.plugin->releaseResources();
                 track.plugin->prepareToPlay (Track::rate, 512);

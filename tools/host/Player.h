@@ -48,7 +48,7 @@ public:
 
             midi.clear();
             start += size;
-            transport.Advance (size / plugin.getSampleRate());
+            transport.Advance (size, plugin.getSampleRate());
         }
     }
 

@@ -5,11 +5,16 @@
 /** A host's place in a song of one time signature. */
 struct Transport : juce::AudioPlayHead
 {
-    void Advance (double seconds)
+    void Advance (int numFrames, double sampleRate)
     {
-        if (playing)
-            quarters += seconds * tempo / 60;
+        if (! playing)
+            return;
+
+        frame += numFrames;
+        quarters += numFrames / sampleRate * tempo / 60;
     }
+
+    void ReturnToStart() { frame = 0, quarters = 0; }
 
     juce::Optional<PositionInfo> getPosition() const override
     {
@@ -17,7 +22,7 @@ struct Transport : juce::AudioPlayHead
 
         PositionInfo position;
         position.setIsPlaying (playing);
-        position.setTimeInSamples (0); // JUCE's host wants one, and nothing here reads it
+        position.setTimeInSamples (frame);
 
         if (! knowsSong)
             return position;
@@ -31,6 +36,7 @@ struct Transport : juce::AudioPlayHead
 
     bool playing = false;
     bool knowsSong = true; // a wave editor does not
+    juce::int64 frame = 0;
     double tempo = 120, quarters = 0;
     TimeSignature signature;
 };

@@ -263,14 +263,22 @@ void VstPlugin::followHostTime()
         tempoKnown = tempoChanged = true;
     }
 
-    bool const playing = (time->flags & kVstTransportPlaying) != 0;
-    if (closing || root == nullptr || std::exchange (transportPlaying, playing) == playing)
-        return;
+    auto const follow = [this] (bool playing)
+    {
+        if (closing || root == nullptr || std::exchange (transportPlaying, playing) == playing)
+            return;
 
-    if (playing)
-        root->transportStarted();
-    else
-        root->transportStopped();
+        if (playing)
+            root->transportStarted();
+        else
+            root->transportStopped();
+    };
+
+    // Some hosts stand without sending a block.
+    if ((time->flags & kVstTransportChanged) != 0)
+        follow (false);
+
+    follow ((time->flags & kVstTransportPlaying) != 0);
 }
 
 void VstPlugin::postNote (uint8_t note, uint8_t velocity, uint8_t channel, bool toHost)

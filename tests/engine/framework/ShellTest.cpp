@@ -30,6 +30,7 @@ struct Root : InternalPlugin
     void setSampleRate (float) override { duringChangeOfRate(); }
     void processControlTick() override { log += "tick "; }
     void transportStarted() override { log += "play "; }
+    void transportStopped() override { log += "stop "; }
     void setProgramName (std::string const& name) override
     {
         log += name + " ";
@@ -255,6 +256,10 @@ TEST (Shell, FollowsTempoAndTransport)
     shell.render (0);
     EXPECT_EQ (shell.plugin.getTempo(), 121);
     EXPECT_EQ (shell.plugin.log, "play ");
+
+    shell.time.flags |= kVstTransportChanged;
+    shell.render (0);
+    EXPECT_EQ (shell.plugin.log, "play stop play ");
 }
 
 TEST (ShellThreads, AStateFromAnotherThreadWaitsForTheUiThread)
