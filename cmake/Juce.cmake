@@ -178,6 +178,12 @@ function(spindra_mend_vst3_wrapper target)
     # another order than JUCE expects. `HostLoops` does this here.
     #
     # And an editor that is released after its instance still calls the processor, so it keeps that alive.
+    #
+    # While the song plays it leaves the values of the host's own controls to the next block. A host that has switched the
+    # plug-in off meanwhile, or sends nothing while it stands, would save without them.
+    #
+    # It empties its controller while the message thread may be calling that. Here this is a message, too. Waiting for the
+    # other thread would not do, which may itself be waiting for the host.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
@@ -223,10 +229,35 @@ function(spindra_mend_vst3_wrapper target)
         }"
         "AudioProcessor& pluginInstance;" "AudioProcessor& pluginInstance;
         const VSTComSmartPtr<JuceAudioProcessor> processorOfInstance { owner->audioProcessor };"
+        "const auto willBeActive = (state != 0);" "const auto willBeActive = (state != 0);
+        if (juceVST3EditController != nullptr)
+            juceVST3EditController->vst3IsPlaying = false;"
+        "if (! owner.vst3IsPlaying)"
+        "if (! owner.vst3IsPlaying || ! ExpectsBlocks (*owner.getPluginInstance()))"
+        "if (auto* pluginInstance = getPluginInstance())
+            pluginInstance->removeListener (this);
+
+        audioProcessor = nullptr;
+
+        return EditController::terminate();"
+        "const auto empty = [this, untilThen = VSTComSmartPtr<JuceVST3EditController> (this)]
+        {
+            if (auto* pluginInstance = getPluginInstance())
+                pluginInstance->removeListener (this);
+            ownedParameterListeners.clear();
+            parameters.removeAll();
+            audioProcessor = nullptr;
+        };
+
+        setComponentHandler (nullptr);
+        if (MessageManager::existsAndIsCurrentThread() || ! MessageManager::callAsync (empty))
+            empty();
+        return ComponentBase::terminate();"
         "static thread_local bool inParameterChangedCallback = false;"
         "static thread_local bool inParameterChangedCallback = false;
 
 } // namespace juce
+bool ExpectsBlocks (const juce::AudioProcessor&);
 void AutomateParameter (juce::AudioProcessor&, int index, float value, int frame, bool isLastInBlock);
 namespace juce
 {"

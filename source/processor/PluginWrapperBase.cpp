@@ -102,6 +102,11 @@ juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
     return new PluginWrapperBase<VortoPlugin> (GetProductDescription());
 }
 
+bool ExpectsBlocks (const juce::AudioProcessor& plugin)
+{
+    return static_cast<const PluginWrapperBase<VortoPlugin>&> (plugin).ExpectsBlocks();
+}
+
 void AutomateParameter (juce::AudioProcessor& plugin, int index, float value, int frame, bool isLastInBlock)
 {
     static_cast<PluginWrapperBase<VortoPlugin>&> (plugin).AutomateParameter (index, value, frame, isLastInBlock);

@@ -38,6 +38,9 @@ public:
     // The index -1 is the host's bypass.
     void AutomateParameter (int index, float value, int frame, bool isLastInBlock);
 
+    // Of a host whose song plays. In an export each block may take its time.
+    bool ExpectsBlocks() const { return this->isNonRealtime() || audioThread.ExpectsBlocks(); }
+
     bool hasEditor() const override { return true; }
     juce::AudioProcessorEditor* createEditor() override;
     LoadedPage LoadPageDescription() const;
@@ -67,4 +70,5 @@ extern template class PluginWrapperBase<VortoPlugin>;
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
 
 // For the framework's wrapper, of what `createPluginFilter` has made.
+bool ExpectsBlocks (const juce::AudioProcessor&);
 void AutomateParameter (juce::AudioProcessor&, int index, float value, int frame, bool isLastInBlock);

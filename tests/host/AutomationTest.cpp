@@ -18,6 +18,11 @@ enum
     bypass = -1 // the host's
 };
 
+Vst::ParamID GetId (int parameter)
+{
+    return parameter == bypass ? 0x62797073 : Vst::ParamID (juce::String (parameter).hashCode());
+}
+
 struct Point
 {
     int parameter;
@@ -36,11 +41,7 @@ struct OnTheStack : Interface
 /** The points of one parameter in one block. */
 struct Queue : OnTheStack<Vst::IParamValueQueue>
 {
-    Vst::ParamID PLUGIN_API getParameterId() override
-    {
-        const auto parameter = points[0].parameter;
-        return parameter == bypass ? 0x62797073 : Vst::ParamID (juce::String (parameter).hashCode());
-    }
+    Vst::ParamID PLUGIN_API getParameterId() override { return GetId (points[0].parameter); }
     int32 PLUGIN_API getPointCount() override { return int32 (points.size()); }
     tresult PLUGIN_API getPoint (int32 index, int32& offset, Vst::ParamValue& value) override
     {
@@ -84,10 +85,13 @@ class AutomatedTrack
 public:
     static constexpr int rate = 48000;
 
-    AutomatedTrack()
+    explicit AutomatedTrack (Vst::ProcessModes modeToUse = Vst::kOffline) : mode (modeToUse)
     {
+        const FUnknownPtr<Vst::IConnectionPoint> ends[] { controller.get(), &component };
+        ends[0]->connect (ends[1]);
+        ends[1]->connect (ends[0]);
         component.queryInterface (Vst::IAudioProcessor_iid, reinterpret_cast<void**> (&processor));
-        Vst::ProcessSetup setup { Vst::kOffline, Vst::kSample32, 8192, rate };
+        Vst::ProcessSetup setup { mode, Vst::kSample32, 8192, rate };
         processor->setupProcessing (setup);
         for (const auto direction : { Vst::kInput, Vst::kOutput })
             component.activateBus (Vst::kAudio, direction, 0, true);
@@ -98,6 +102,8 @@ public:
     {
         component.setActive (false);
         processor->release();
+        controller->terminate();
+        controller = nullptr;
         module.Destroy (component);
     }
 
@@ -119,7 +125,7 @@ public:
             bus.numChannels = 2;
             bus.channelBuffers32 = channels;
             Vst::ProcessData block;
-            block.processMode = Vst::kOffline;
+            block.processMode = mode;
             block.numSamples = end - start;
             block.numInputs = block.numOutputs = 1;
             block.inputs = block.outputs = &bus;
@@ -132,8 +138,14 @@ public:
     }
 
 private:
+    const Vst::ProcessModes mode;
     Module module;
+
+public:
     Vst::IComponent& component = *module.Create();
+    IPtr<Vst::IEditController> controller = owned (module.CreateController (component));
+
+private:
     Vst::IAudioProcessor* processor = nullptr;
 };
 
@@ -184,5 +196,39 @@ TEST (Automation, TheSameSongGivesTheSameSoundWhateverWasPlayedBefore)
         track.Play (framesBefore, 512, { { active, 0, 1 }, { recordMode, 0, 0 }, { dryWet, 0, 0 }, { volume, 0, 0 } },
                     false);
         EXPECT_EQ (FindFirstDifference (track.Play (50000, 441, song), first), 50000) << framesBefore;
+    }
+}
+
+TEST (Automation, AValueFromTheHostsOwnControlsCountsWhereNoBlockBringsIt)
+{
+    const struct
+    {
+        const char* host;
+        Vst::ProcessModes mode;
+        bool deactivates;
+        int pauseMs;
+        bool counts;
+    } cases[] {
+        { "plays on", Vst::kRealtime, false, 0, false },
+        { "takes its time over an export", Vst::kOffline, false, 300, false },
+        { "sends no blocks anymore", Vst::kRealtime, false, 300, true },
+        { "has switched the plug-in off", Vst::kRealtime, true, 0, true },
+    };
+
+    for (const auto& [host, mode, deactivates, pauseMs, counts] : cases)
+    {
+        AutomatedTrack track (mode);
+        const auto before = juce::Time::getMillisecondCounterHiRes();
+        track.Play (1000, 500, {});
+        if (deactivates)
+            track.component.setActive (false);
+        juce::Thread::sleep (pauseMs);
+        track.controller->setParamNormalized (GetId (volume), 0);
+        if (! counts && mode == Vst::kRealtime && juce::Time::getMillisecondCounterHiRes() - before > 200)
+            continue; // a busy machine has paused like a host that sends nothing
+
+        track.component.setActive (true);
+        const auto peak = MeasurePeak (track.Play (4800, 480, {}), track.rate, 0.05, 0.1);
+        EXPECT_EQ (peak < 0.001f, counts) << "in a host that " << host;
     }
 }

@@ -30,6 +30,19 @@ struct LockingHost : Vst::IComponentHandler
     juce::WaitableEvent restarted;
 };
 
+/** Takes its time when it is told of an edit. */
+struct BusyHost : LockingHost
+{
+    tresult PLUGIN_API beginEdit (Vst::ParamID) override
+    {
+        edited.signal();
+        mayGoOn.wait();
+        return kResultOk;
+    }
+
+    juce::WaitableEvent edited, mayGoOn;
+};
+
 Vst::ParamID FindProgramParameter (Vst::IEditController& controller)
 {
     Vst::ParameterInfo info {};
@@ -117,5 +130,29 @@ TEST (BareHost, LoadsProgramsAndStatesWithoutBeingAskedToRestartMeanwhile)
 
     controller->terminate();
     controller = nullptr;
+    module.Destroy (component);
+}
+
+// Until a host has an event loop for the plug-in, that calls it on a thread of its own.
+TEST (BareHost, ReleasesAControllerWhileItIsToldOfAnEdit)
+{
+    Module module;
+    BusyHost host;
+    auto& component = *module.Create();
+    auto controller = owned (module.CreateController (component));
+    controller->setComponentHandler (&host);
+    FUnknownPtr<Vst::IConnectionPoint> (controller)->connect (FUnknownPtr<Vst::IConnectionPoint> (&component));
+
+    MemoryStream state;
+    controller->setParamNormalized (FindProgramParameter (*controller), 1);
+    component.getState (&state);
+    controller->setParamNormalized (FindProgramParameter (*controller), 0);
+
+    component.setState (&state); // of which it does not tell the controller
+    ASSERT_TRUE (host.edited.wait (5000));
+    FUnknownPtr<Vst::IConnectionPoint> (controller)->disconnect (FUnknownPtr<Vst::IConnectionPoint> (&component));
+    controller->terminate();
+    controller = nullptr;
+    host.mayGoOn.signal();
     module.Destroy (component);
 }

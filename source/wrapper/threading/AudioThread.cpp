@@ -47,6 +47,6 @@ void AudioThread::StandIn()
     juce::Thread::setCurrentThreadName ("Audio Processing (Offline)");
 
     while (! ending.wait (int (std::max (standInPeriodMs, GetPatienceMs()))))
-        if (GetPatienceMs() <= 0)
+        if (! ExpectsBlocks())
             const ScopedGate runsTheQueues (*this);
 }

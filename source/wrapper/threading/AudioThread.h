@@ -36,6 +36,9 @@ public:
         const ScopedGate gate;
     };
 
+    // False once the host has paused for longer than it does between two blocks.
+    bool ExpectsBlocks() const { return GetPatienceMs() > 0; }
+
 private:
     static double GetNowMs() { return juce::Time::getMillisecondCounterHiRes(); }
     double GetPatienceMs() const;
