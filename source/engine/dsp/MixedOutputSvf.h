@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/dsp/Values.h"
+#include "engine/framework/Simd.h"
 
 namespace Vto
 {
@@ -9,11 +10,8 @@ namespace Vto
 /** The coefficients, for any number of stages and channels. The states are the owner's, who may limit them. */
 struct MixedOutputSvf
 {
-    /** (1, 0, 0) is a low-pass, (0, 0, 1) a high-pass, (1, 0, 1) a notch. */
-    struct Weights
-    {
-        float low = 1, band = 0, high = 0;
-    };
+    /** Of the low, the band and the high path. (1, 0, 0) is a low-pass, (0, 0, 1) a high-pass, (1, 0, 1) a notch. */
+    using Weights = VSimd<float, 3>;
 
     float c0 = 0, c1 = 0, c2 = 0, c3 = 0;
 
@@ -47,7 +45,7 @@ struct MixedOutputSvf
     template <class T>
     T step (T x, Weights const& weights, T& s1, T& s2) const
     {
-        T const low = x * weights.low, band = x * weights.band + s1, high = x * weights.high + s2;
+        T const low = x * weights[0], band = x * weights[1] + s1, high = x * weights[2] + s2;
         T const rise1 = band * c1 + (low * c0 + high * c2), rise2 = high * c3 - low * c1 - band * c2;
 
         s1 += rise1 + rise1;

@@ -66,13 +66,7 @@ public:
         {
         }
 
-        void handleParameterChange (int index, float value) override
-        {
-            if (index == drive)
-                this->kernel.driveGain = 1 + 2 * value * filter.settings.maxDrive;
-            else
-                Voice::FilterVoice::handleParameterChange (index, value);
-        }
+        void select() override { this->kernel.driveGain = 1 + 2 * this->paramValue (drive) * filter.settings.maxDrive; }
 
         VtoTevFilter& filter;
     };

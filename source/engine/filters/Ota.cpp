@@ -67,17 +67,17 @@ public:
 
         void handleParameterChange (int index, float value) override
         {
-            switch (index)
-            {
-                case resonance: this->resonanceGlide.setTarget (scaledResonance()); break;
-                case mode: filter.selectMode (this->kernel, this->values); break;
-                case twelveDb:
-                    filter.selectMode (this->kernel, this->values);
-                    this->resonanceGlide.snap (scaledResonance());
-                    this->stale = true;
-                    break;
-                default: Voice::FilterVoice::handleParameterChange (index, value);
-            }
+            if (index == resonance)
+                this->resonanceGlide.setTarget (scaledResonance());
+            else
+                Voice::FilterVoice::handleParameterChange (index, value);
+        }
+
+        void select() override
+        {
+            filter.selectMode (this->kernel, this->values);
+            this->resonanceGlide.snap (scaledResonance());
+            this->stale = true;
         }
 
         // Two sections in series ring much more than one.

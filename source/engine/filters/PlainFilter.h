@@ -5,10 +5,12 @@
 #include "engine/plugins/Filter.h"
 #include "engine/plugins/ScopedValue.h"
 
+#include <climits>
+
 namespace Vto
 {
 
-/** A change is heard from the next piece on, but a resonance may glide. */
+/** A change is heard from the next piece on, but a resonance may glide, and what comes after it may fade. */
 template <class Kernel>
 class PlainFilter : public VtoFilter
 {
@@ -29,6 +31,7 @@ public:
 
 protected:
     bool resonanceGlides = false; // of a kernel whose level goes with it
+    int firstFading = INT_MAX;    // parameter that changes the sound too much to be taken up at once
 
 private:
     struct Voice : DryWetRampVoice
@@ -43,24 +46,29 @@ private:
 
             if (index == resonance && filter.resonanceGlides)
                 glide.set (value);
+
+            if (index >= filter.firstFading)
+                change.request();
         }
 
         void clearState() override
         {
             kernel.clear();
             glide.settle();
+            change.settle (filter.getSampleRate());
             stale = true;
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
+            change.begin (kernel);
             glide.duringPiece (offset, frames,
                                [&] (float now, int from, int count)
                                {
-                                   if (stale || now != heard)
+                                   if ((stale && ! change.isWaiting()) || now != heard)
                                        tune (now);
 
-                                   filterFrames (kernel, in, out, from, count, wet());
+                                   filterFrames (kernel, change, in, out, from, count, wet());
                                });
             return true;
         }
@@ -76,6 +84,7 @@ private:
 
         PlainFilter& filter;
         Kernel kernel;
+        KernelSwitch<Kernel> change;
         Gliding<float> glide;
         float heard = 0; // the resonance that the kernel is tuned to
         bool stale = true;

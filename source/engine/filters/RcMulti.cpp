@@ -97,10 +97,12 @@ public:
         void handleParameterChange (int index, float value) override
         {
             if (index == mode)
-                kernel.mode = choose (value, RcKernel::numModes);
+                change.request();
             else
                 FilterVoice::handleParameterChange (index, value);
         }
+
+        void select() override { kernel.mode = choose (paramValue (mode), RcKernel::numModes); }
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -10,7 +10,7 @@ namespace
 struct VtoSvfSettings : Settings
 {
     float cutoffDezipperTime = 20, rezDezipperTime = 20; // ms
-    float modeDezipperTime = 100;                        // only kept: modes switch at once
+    float modeDezipperTime = 100;                        // only kept: modes switch as soon as can be
     bool internalClipping = true;
     bool manualMode = false; // "Low", "Band" and "High" in place of "Mode"
     int64_t accuracy = 0;    // of the sine in the coefficients, 0 to 4
@@ -29,17 +29,17 @@ struct VtoSvfSettings : Settings
 struct Mode
 {
     char const* name;
-    MixedOutputSvf::Weights weights;
+    float low, band, high;
 };
 
 /** Truncated, so the last mode lies at the very end of the knob. */
 Mode const& modeAt (float v)
 {
-    static constexpr Mode modes[] { { "LowPass", { 1, 0, 0 } },
-                                    { "HiPass", { 0, 0, 1 } },
-                                    { "BandPass", { 0, 1, 0 } },
-                                    { "Notch", { 1, 0, 1 } },
-                                    { "Peak", { -1, 0, 1 } } };
+    static constexpr Mode modes[] { { "LowPass", 1, 0, 0 },
+                                    { "HiPass", 0, 0, 1 },
+                                    { "BandPass", 0, 1, 0 },
+                                    { "Notch", 1, 0, 1 },
+                                    { "Peak", -1, 0, 1 } };
 
     return modes[v > 0 ? (int) (std::min (v, 1.0f) * 4) : 0];
 }
@@ -74,15 +74,13 @@ public:
         addShape (high, "High").bipolar = true;
     }
 
-    template <class Kernel>
-    void selectResponse (Kernel& kernel, std::vector<float> const& values) const
+    MixedOutputSvf::Weights weightsAt (std::vector<float> const& values) const
     {
-        kernel.mode = settings.internalClipping ? Kernel::clipping : Kernel::linear;
-
         if (settings.manualMode)
-            kernel.weights = { 2 * values[low] - 1, 2 * values[band] - 1, 2 * values[high] - 1 };
-        else
-            kernel.weights = modeAt (values[mode]).weights;
+            return { 2 * values[low] - 1, 2 * values[band] - 1, 2 * values[high] - 1 };
+
+        auto const& [name, lows, bands, highs] = modeAt (values[mode]);
+        return { lows, bands, highs };
     }
 
     void computeImpulseResponse (std::vector<float>& samples) override
@@ -90,7 +88,8 @@ public:
         SvfCascade<numStages, exact> kernel;
         kernel.rate = getSampleRate();
         kernel.set (hertzAt (getParameter (cutoff)) * getInverseSampleRate(), resonanceAt (getParameter (resonance)));
-        selectResponse (kernel, parameterValues());
+        kernel.mode = settings.internalClipping ? kernel.clipping : 0;
+        kernel.weights = weightsAt (parameterValues());
         strikeKernel (kernel, samples);
     }
 
@@ -118,6 +117,7 @@ public:
             // Beyond 48 kHz tuning takes three times as long. Nobody hears that it is done less often.
             this->framesPerTuning = rate <= 48000 ? 1 : rate <= 96000 ? 4 : 8;
             Voice::FilterVoice::clearState();
+            weights.settle();
         }
 
         void handleParameterChange (int index, float value) override
@@ -127,10 +127,27 @@ public:
             else if (index == resonance)
                 this->resonanceGlide.setTarget (resonanceAt (value));
             else if (index >= mode)
-                filter.selectResponse (this->kernel, this->values);
+                weights.set (filter.weightsAt (this->values));
+        }
+
+        // The states hang on the weights: if those leaped, a resonance would ring.
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            weights.duringPiece (offset, frames,
+                                 [&] (auto next, int from, int count)
+                                 {
+                                     auto& kernel = this->kernel;
+                                     kernel.weights = next;
+                                     kernel.weightStep = next() - kernel.weights;
+                                     kernel.mode = (filter.settings.internalClipping ? kernel.clipping : 0)
+                                                   + (kernel.weightStep == 0 ? 0 : kernel.gliding);
+                                     Voice::FilterVoice::process (in, out, from, count);
+                                 });
+            return true;
         }
 
         VtoSvf& filter;
+        Gliding<MixedOutputSvf::Weights> weights;
     };
 
     /** Null for an unknown "accuracy": the sound then passes unfiltered. */

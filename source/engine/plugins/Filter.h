@@ -8,6 +8,7 @@
 #pragma once
 
 #include "engine/dsp/NoteCutoff.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/WithConstant.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
@@ -62,25 +63,98 @@ constexpr bool hasModes = false;
 template <class Kernel>
 constexpr bool hasModes<Kernel, std::void_t<decltype (Kernel::numModes)>> = true;
 
-/** Calls loop (kernel, tick) once, with the tick of the kernel's present mode. The loop gets a copy of the kernel,
-    which no output buffer can alias, so its state stays in registers. */
-template <class Kernel, class Loop>
-[[gnu::flatten]] void runKernel (Kernel& kernel, Loop loop)
+/** Calls use (tick) once, with the tick of the kernel's present mode. */
+template <class Kernel, class Use>
+void withTick (Kernel const& kernel, Use use)
 {
-    auto const run = [&] (auto tick)
-    {
-        Kernel copy = kernel;
-        loop (copy, [&] (Stereo x) { return tick (copy, x); });
-        kernel = copy;
-    };
-
     if constexpr (hasModes<Kernel>)
         withConstant<Kernel::numModes> (
             kernel.mode, [&] (auto mode)
-            { run ([] (Kernel& k, Stereo x) { return k.template tick<decltype (mode)::value> (x); }); });
+            { use ([] (Kernel& k, Stereo x) { return k.template tick<decltype (mode)::value> (x); }); });
     else
-        run ([] (Kernel& k, Stereo x) { return k.tick (x); });
+        use ([] (Kernel& k, Stereo x) { return k.tick (x); });
 }
+
+/** Calls loop (kernel, tick) once. The loop gets a copy of the kernel, which no output buffer can alias, so its state
+    stays in registers. */
+template <class Kernel, class Loop>
+[[gnu::flatten]] void runKernel (Kernel& kernel, Loop loop)
+{
+    withTick (kernel,
+              [&] (auto tick)
+              {
+                  Kernel copy = kernel;
+                  loop (copy, [&] (Stereo x) { return tick (copy, x); });
+                  kernel = copy;
+              });
+}
+
+/** Lets a kernel change at once without a click: as it was, it plays on for a moment and fades out. */
+template <class Kernel>
+class KernelSwitch
+{
+public:
+    /** For the next piece, or for when the last change is over. */
+    void request() { isRequested = true; }
+
+    /** All changes are over, and none is heard. */
+    void settle (float rate)
+    {
+        // As long at any rate, and whole control ticks: what waits for its end then begins with one, too.
+        length = Strides::length * std::max (1, (int) std::ceil (rate / 48000));
+        remaining = 0;
+        isRequested = false;
+    }
+
+    /** Before each piece. True: now the kernel may change. */
+    bool begin (Kernel const& kernel)
+    {
+        if (! isRequested || remaining > 0)
+            return false;
+
+        before = kernel;
+        remaining = length;
+        isRequested = false;
+        return true;
+    }
+
+    bool isWaiting() const { return isRequested; }
+
+    /** runKernel, together with what fades out. */
+    template <class Loop>
+    void run (Kernel& kernel, Loop loop)
+    {
+        if (remaining == 0)
+            runKernel (kernel, loop);
+        else
+            fade (kernel, loop);
+    }
+
+private:
+    template <class Loop>
+    [[gnu::noinline]] void fade (Kernel& kernel, Loop loop)
+    {
+        loop (kernel,
+              [&] (Stereo x)
+              {
+                  remaining = std::max (remaining - 1, 0);
+                  float const share = (float) remaining / (float) length;
+                  Stereo const old = tick (before, x), now = tick (kernel, x);
+                  return now + (old - now) * (share * share * (3 - 2 * share)); // without corners
+              });
+    }
+
+    [[gnu::noinline]] static Stereo tick (Kernel& kernel, Stereo x)
+    {
+        Stereo y;
+        withTick (kernel, [&] (auto present) { y = present (kernel, x); });
+        return y;
+    }
+
+    Kernel before;
+    int length = Strides::length, remaining = 0; // frames
+    bool isRequested = false;
+};
 
 /** A kernel that saturates may be struck with another height than 1; the response is scaled back. */
 template <class Kernel>
@@ -104,9 +178,10 @@ void clearIfPoisoned (Kernel& kernel, float** out, int offset, int frames)
 
 /** A piece through a kernel whose tuning stands still. */
 template <class Kernel>
-void filterFrames (Kernel& kernel, float** in, float** out, int offset, int frames, LinearRamp& wet)
+void filterFrames (Kernel& kernel, KernelSwitch<Kernel>& change, float** in, float** out, int offset, int frames,
+                   LinearRamp& wet)
 {
-    runKernel (kernel, [&] (Kernel&, auto tick) { mixFrames (in, out, offset, frames, wet, tick); });
+    change.run (kernel, [&] (Kernel&, auto tick) { mixFrames (in, out, offset, frames, wet, tick); });
     clearIfPoisoned (kernel, out, offset, frames);
 }
 
@@ -123,14 +198,19 @@ public:
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
 
-    /** The cutoff by the filter's law, and the resonance as it is. */
+    /** The cutoff glides by the filter's law, and the resonance as it is. All else is for select(). */
     void handleParameterChange (int index, float value) override
     {
         if (index == VtoFilter::cutoff)
             cutoffGlide.setTarget (static_cast<VtoFilter*> (plugin)->cyclesAt (value));
         else if (index == VtoFilter::resonance)
             resonanceGlide.setTarget (value);
+        else if (index > VtoFilter::resonance)
+            change.request();
     }
+
+    /** Sets the kernel to what does not glide. It may leap: the kernel as it was fades out. */
+    virtual void select() {}
 
     void clearState() override
     {
@@ -141,6 +221,8 @@ public:
         for (int i = VtoFilter::cutoff; i < (int) values.size(); ++i)
             handleParameterChange (i, paramValue (i));
 
+        select();
+        change.settle (plugin->getSampleRate());
         cutoffGlide.snap();
         resonanceGlide.snap();
         framesToTuning = 0;
@@ -158,6 +240,9 @@ public:
     {
         float* left[] { in[0], in[0] };
 
+        if (change.begin (kernel))
+            select();
+
         // A way that ends between two tunings is taken up by the next one, wherever blocks end.
         if (cutoffGlide.settled && resonanceGlide.settled && framesToTuning == 0)
             processSettled (monoInput ? left : in, out, offset, frames);
@@ -169,6 +254,7 @@ public:
 
     Smoother cutoffGlide, resonanceGlide; // the cutoff in cycles per sample
     Kernel kernel;
+    KernelSwitch<Kernel> change;
     bool stale = true;       // something that the coefficients depend on has changed without a glide
     int framesPerTuning = 1; // of a glide; divides a control tick, so that each glide begins with a tuning
 
@@ -180,31 +266,31 @@ private:
         if (std::exchange (stale, false))
             kernel.set (cutoffGlide.target, resonanceGlide.target);
 
-        filterFrames (kernel, in, out, offset, frames, wet());
+        filterFrames (kernel, change, in, out, offset, frames, wet());
     }
 
     void processGliding (float** in, float** out, int offset, int frames)
     {
-        runKernel (kernel,
-                   [&] (Kernel& tuned, auto tick)
-                   {
-                       Smoother::Block cutoff (cutoffGlide), resonance (resonanceGlide);
+        change.run (kernel,
+                    [&] (Kernel& tuned, auto tick)
+                    {
+                        Smoother::Block cutoff (cutoffGlide), resonance (resonanceGlide);
 
-                       mixFrames (in, out, offset, frames, wet(),
-                                  [&] (Stereo x)
-                                  {
-                                      float const cutoffNow = cutoff.next(), resonanceNow = resonance.next();
+                        mixFrames (in, out, offset, frames, wet(),
+                                   [&] (Stereo x)
+                                   {
+                                       float const cutoffNow = cutoff.next(), resonanceNow = resonance.next();
 
-                                      if (framesToTuning == 0)
-                                      {
-                                          tuned.set (cutoffNow, resonanceNow);
-                                          framesToTuning = framesPerTuning;
-                                      }
+                                       if (framesToTuning == 0)
+                                       {
+                                           tuned.set (cutoffNow, resonanceNow);
+                                           framesToTuning = framesPerTuning;
+                                       }
 
-                                      --framesToTuning;
-                                      return tick (x);
-                                  });
-                   });
+                                       --framesToTuning;
+                                       return tick (x);
+                                   });
+                    });
 
         clearIfPoisoned (kernel, out, offset, frames);
         stale = true; // the first piece after a glide takes the targets

@@ -268,6 +268,27 @@ TEST_P (EveryFilter, IsNoLouderWhenItsCutoffLeapsThanWhereverItRests)
                  });
 }
 
+TEST_P (EveryFilter, GoesFromModeToModeWithoutAClick)
+{
+    constexpr int length = 172 * 128, cycles = 28; // a bass tone that can be repeated
+    auto const tone = sine ((double) cycles / length, length, 0.5f);
+
+    for (auto const& variant : filter.variants)
+    {
+        effect = &bench.emplace().add (filter.id, variant);
+        bench->render (tone);
+
+        for (int round = 0; round < 2; ++round)
+            for (auto const& mode : filter.modes)
+            {
+                for (auto const& [name, value] : mode.knobs)
+                    effect->setParameter (knobIndex (*effect, name), value); // heard from the next tick on
+
+                EXPECT_LT (clickIn (bench->render (tone)), 0.005f) << variant << testing::PrintToString (mode.knobs);
+            }
+    }
+}
+
 // A clipper can hide such a sample from the output, and leave the filter finite but deaf.
 TEST_P (EveryFilter, HearsAgainAfterASampleThatWasNotFinite)
 {

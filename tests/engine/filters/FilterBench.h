@@ -7,9 +7,14 @@
 using Knobs = std::vector<std::pair<std::string, float>>;
 
 /** A parameter that has no name goes by its index: "#6". */
+inline int knobIndex (Vto::VtoEffect& filter, std::string const& knob)
+{
+    return knob[0] == '#' ? std::stoi (knob.substr (1)) : indexOf (filter, knob);
+}
+
 inline void turn (TypeBench& bench, Vto::VtoEffect& filter, std::string const& knob, float value)
 {
-    filter.setParameter (knob[0] == '#' ? std::stoi (knob.substr (1)) : indexOf (filter, knob), value);
+    filter.setParameter (knobIndex (filter, knob), value);
     bench.tick();
 }
 

@@ -144,21 +144,41 @@ public:
     {
         using GlidingVoice::GlidingVoice;
 
+        void handleParameterChange (int index, float value) override
+        {
+            GlidingVoice::handleParameterChange (index, value);
+
+            if (index == modeA || index == modeB)
+                change.request();
+        }
+
         void clearState() override
         {
             GlidingVoice::clearState();
             kernel.clear();
+            select();
+            change.settle (filter.getSampleRate());
+        }
+
+        void select()
+        {
+            from = modeAt (paramValue (modeA)).poles;
+            to = modeAt (paramValue (modeB)).poles;
+            stale = true;
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
+            if (change.begin (kernel))
+                select();
+
             bool const tuning = ! (cutoffGlide.settled && resonanceGlide.settled), morphing = ! morphGlide.settled;
 
             // The first piece after a glide takes the targets.
             if (std::exchange (stale, tuning || morphing))
             {
                 kernel.set (cutoffGlide.target, resonanceGlide.target);
-                kernel.poles = polesOf (modeA).towards (polesOf (modeB), morphGlide.target);
+                kernel.poles = from.towards (to, morphGlide.target);
             }
 
             withConstant<4> (tuning + 2 * morphing, [&] (auto moving)
@@ -171,30 +191,28 @@ public:
         template <bool tuning, bool morphing>
         void renderFrames (float** in, float** out, int offset, int frames)
         {
-            PoleMix const from = polesOf (modeA), to = polesOf (modeB);
+            change.run (kernel,
+                        [&] (Kernel& tuned, auto tick)
+                        {
+                            Smoother::Block cycles (cutoffGlide), rez (resonanceGlide), amount (morphGlide);
 
-            runKernel (kernel,
-                       [&] (Kernel& tuned, auto tick)
-                       {
-                           Smoother::Block cycles (cutoffGlide), rez (resonanceGlide), amount (morphGlide);
+                            mixFrames (in, out, offset, frames, wet(),
+                                       [&] (Stereo x)
+                                       {
+                                           if constexpr (tuning)
+                                               tuned.set (cycles.next(), rez.next());
 
-                           mixFrames (in, out, offset, frames, wet(),
-                                      [&] (Stereo x)
-                                      {
-                                          if constexpr (tuning)
-                                              tuned.set (cycles.next(), rez.next());
+                                           if constexpr (morphing)
+                                               tuned.poles = from.towards (to, amount.next());
 
-                                          if constexpr (morphing)
-                                              tuned.poles = from.towards (to, amount.next());
-
-                                          return tick (x);
-                                      });
-                       });
+                                           return tick (x);
+                                       });
+                        });
         }
 
-        PoleMix const& polesOf (int mode) const { return modeAt (paramValue (mode)).poles; }
-
         Kernel kernel;
+        KernelSwitch<Kernel> change;
+        PoleMix from {}, to {}; // the present modes
     };
 
     template <Tangent tangent, Saturator saturator>
