@@ -55,18 +55,31 @@ public:
             }
             else if (index < firstLevel)
             {
-                points.cosine[sine] = std::cos ((float) (twoPi * value));
-                points.sine[sine] = std::sin ((float) (twoPi * value));
+                auto const angle = (float) (twoPi * value);
+                move (sine, std::cos (angle), std::sin (angle), levels[sine]);
             }
             else
             {
-                Quad target = levels.target;
-                target[sine] = value;
-                levels.start (target, plugin->getControlRate());
+                move (sine, points.cosine[sine], points.sine[sine], value);
             }
         }
 
-        void clearState() override { levels.start (levels.target, 0); }
+        void clearState() override { fade.start (0, 0); }
+
+        /** At once, but what is then missing of the sound fades out, or it would click. */
+        void move (size_t sine, float newCosine, float newSine, float newLevel)
+        {
+            leftover.cosine *= fade.value;
+            leftover.sine *= fade.value;
+            leftover.cosine[sine] += points.cosine[sine] * levels[sine] - newCosine * newLevel;
+            leftover.sine[sine] += points.sine[sine] * levels[sine] - newSine * newLevel;
+            fade.start (1, 0);
+            fade.start (0, plugin->getControlRate());
+
+            points.cosine[sine] = newCosine;
+            points.sine[sine] = newSine;
+            levels[sine] = newLevel;
+        }
 
         void updateFrequency (float keyNote) override
         {
@@ -88,31 +101,38 @@ public:
 
         bool process (float**, float** out, int offset, int frames) override
         {
-            if (int const moving = std::min (frames, levels.remaining); moving > 0)
+            if (int const fading = std::min (frames, fade.remaining); fading > 0)
             {
-                addSines (out, offset, moving, [this] { return levels.next(); });
-                offset += moving;
-                frames -= moving;
+                leftover.stepCosine = points.stepCosine;
+                leftover.stepSine = points.stepSine;
+                addSines (out, offset, fading,
+                          [this] (Quad sines)
+                          {
+                              leftover.turn();
+                              return sines * levels + leftover.sine * fade.next();
+                          });
+                offset += fading;
+                frames -= fading;
             }
 
-            addSines (out, offset, frames, [level = levels.value] { return level; });
+            addSines (out, offset, frames, [level = levels] (Quad sines) { return sines * level; });
             return true;
         }
 
-        template <class Level>
-        void addSines (float** out, int offset, int frames, Level level)
+        template <class Mix>
+        void addSines (float** out, int offset, int frames, Mix mix)
         {
             addWave (out, offset, frames, points,
-                     [level] (auto& turning)
+                     [mix] (auto& turning)
                      {
                          turning.turn();
-                         return sumOf (turning.sine * level());
+                         return sumOf (mix (turning.sine));
                      });
         }
 
-        Phasor<Quad> points;
-        LinearRampOf<Quad> levels; // a step with each control tick would crackle
-        Quad ratios { 1, 1, 1, 1 };
+        Phasor<Quad> points, leftover;
+        LinearRamp fade; // of the leftover
+        Quad ratios { 1, 1, 1, 1 }, levels {};
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

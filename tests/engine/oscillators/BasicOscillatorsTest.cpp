@@ -90,6 +90,45 @@ TEST (FourVoicedOscillators, LevelsMoveWithoutSteps)
     }
 }
 
+TEST (Oscillators, KnobsJumpWithoutATickInTheBass)
+{
+    struct Knob
+    {
+        char const *id, *parameter;
+        float from = 0.4f, to = 0.6f;
+        OscRig::Values values = {};
+    };
+
+    for (auto const& [id, parameter, from, to, values] : {
+             Knob { "@4SINE", "Phase1" },
+             { "@TarselOsc", "Phase1" },
+             { "@TarselOsc", "Shape1", 0, 0.2f },
+             { "@Anlg", "PW" },
+             { "@Anlg", "Gap" },
+             { "@SAnlg", "PW" },
+             { "@SAnlg", "Gap" },
+             { "@MODFM", "Mod Index" },
+             { "@FM4", "Algorithm", 0, 1, { { "FM Amount", 0.1f } } },
+             { "@FM4", "Punch", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
+             { "@FM4", "Sustain1", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
+             { "@FM4", "Sustain4", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
+         })
+    {
+        OscRig rig (id, values);
+        rig.set (parameter, from);
+        Signal sound = rig.steady (33);
+
+        for (int i = 0; i < 40; ++i)
+        {
+            rig.set (parameter, i % 2 == 0 ? to : from);
+            auto const next = rig.hear (997);
+            sound.insert (sound.end(), next.begin(), next.end());
+        }
+
+        EXPECT_LT (clickIn (sound), 0.03f) << id << " " << parameter;
+    }
+}
+
 TEST (SilentOsc, LastsAsLongAsKeyOrPedal)
 {
     OscRig rig ("@Silent");

@@ -4,6 +4,7 @@
 #include "engine/dsp/OnePole.h"
 #include "engine/dsp/Quad.h"
 #include "engine/dsp/ShapedSine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/WholeNumbers.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/HardSync.h"
@@ -68,8 +69,8 @@ public:
                 wave.feedbackAmount = convertOnePole (brightnessAt (0.93f * value), plugin->getSampleRate());
                 break;
             case Osc::shape: wave.feedbackShape = value; break;
-            case Osc::pulseWidth: wave.shape = value; break;
-            case Osc::gap: wave.width = widthAt (value); break;
+            case Osc::pulseWidth:
+            case Osc::gap: warp.set ({ paramValue (Osc::pulseWidth), widthAt (paramValue (Osc::gap)) }); break;
             case Osc::sub:
             case Osc::slavePitch: pitchDirty = true; break;
             case Osc::masterSync: chain.master.enabled = value > 0.5f; break;
@@ -90,6 +91,7 @@ public:
     {
         chain.dcBlocker.setCutoff (20, plugin->getSampleRate());
         chain.wave.setGlide (settings.frequencySmoothingTimeMs, plugin->getSampleRate());
+        warp.settle();
     }
 
     void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override
@@ -108,10 +110,7 @@ public:
 
     bool process (float**, float** out, int offset, int frames) override
     {
-        quality.select (
-            [&] (auto doublings, auto quintic) {
-                addWave (out, offset, frames, chain, [=] (Chain& c) { return c.template next<doublings, quintic>(); });
-            });
+        warp.duringPiece (offset, frames, [&] (auto now, int from, int count) { render (out, from, count, now); });
         return true;
     }
 
@@ -137,8 +136,26 @@ protected:
     } chain;
 
 private:
+    template <class Warp>
+    void render (float** out, int offset, int frames, Warp warp)
+    {
+        quality.select (
+            [&] (auto doublings, auto quintic)
+            {
+                addWave (out, offset, frames, chain,
+                         [=] (Chain& c) mutable
+                         {
+                             Stereo const now = warp();
+                             c.wave.shape = now[0];
+                             c.wave.width = now[1];
+                             return c.template next<doublings, quintic>();
+                         });
+            });
+    }
+
     VtoSimpleAnalogOscSettings const& settings;
     RenderQuality quality;
+    Gliding<Stereo> warp;  // "PW" and "Gap"
     bool isNewNote = true; // it starts at its pitch, and does not glide there
 };
 

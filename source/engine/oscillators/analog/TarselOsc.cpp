@@ -24,45 +24,67 @@ enum Waveform
     numWaveforms
 };
 
-/** Plays a QuadOscillator for one block. Every waveform is a mix of four, so no lane needs a branch. */
-class LaneMixer
+/** Every waveform is a mix of four, so that no lane needs a branch and one can go over to another. */
+struct Mix
 {
-public:
-    LaneMixer (QuadOscillator const& lanes, Quad increments, Quad levels, Quad phaseShift)
-        : step (atMost (0.5f, increments)), inverseStep (1 / step)
+    Quad width {}, triangle {}, fat {}, ramp {}, pulse {};
+
+    Mix() = default;
+
+    Mix (QuadOscillator const& lanes, Quad levels)
     {
         for (int lane = 0; lane < numLanes; ++lane)
         {
             auto const level = [&] (Waveform wave) { return lanes.waveform[lane] == wave ? levels[lane] : 0; };
             float const half = level (halfTriangleSawWave);
 
-            phase[lane] = lanes.phase[lane];
             width[lane] = lanes.width[lane];
-            triangleGain[lane] = level (triangleWave);
-            fatGain[lane] = level (fatTriangleWave) + half * width[lane];
-            rampGain[lane] = level (rampWave) - level (sawWave) + half * (1 - width[lane]);
-            pulseGain[lane] = level (pulseWave);
+            triangle[lane] = level (triangleWave);
+            fat[lane] = level (fatTriangleWave) + half * width[lane];
+            ramp[lane] = level (rampWave) - level (sawWave) + half * (1 - width[lane]);
+            pulse[lane] = level (pulseWave);
         }
+    }
 
-        phase += phaseShift;
+    void follow (Mix const& wanted, float share)
+    {
+        for (auto part : { &Mix::width, &Mix::triangle, &Mix::fat, &Mix::ramp, &Mix::pulse })
+            approach (this->*part, wanted.*part, share);
+    }
+};
+
+class LaneMixer
+{
+public:
+    Mix mix;
+    Quad phase {}; // 0 to 1
+
+    LaneMixer (QuadOscillator const& lanes, Quad increments, Mix const& mix)
+        : mix (mix), step (atMost (0.5f, increments)), inverseStep (1 / step)
+    {
+        for (int lane = 0; lane < numLanes; ++lane)
+            phase[lane] = lanes.phase[lane];
+    }
+
+    void turn (Quad cycles)
+    {
+        phase += cycles;
         phase = wrapped (phase < 0 ? phase + 1 : phase);
     }
 
     float next()
     {
         Edge const start = edgeAt (phase), middle = edgeAt (wrapped (phase + 0.5f));
-        Edge const fall = edgeAt (wrapped (1 + phase - width));
+        Edge const fall = edgeAt (wrapped (1 + phase - mix.width));
 
         Quad const line = 2 * phase - 1, one { 1, 1, 1, 1 };
         Quad const triangle = 2 * (line < 0 ? -line : line) - 1 + step * (4.0f / 3) * (middle.corner - start.corner);
         Quad const fat = triangle + (line < 0 ? 0.3f * one : -0.2f * one) * (triangle * triangle - 1);
-        Quad const pulse = (phase < width ? one : -one) + start.jump - fall.jump;
+        Quad const pulse = (phase < mix.width ? one : -one) + start.jump - fall.jump;
 
         phase = wrapped (phase + step);
-        return sumOf (triangle * triangleGain + fat * fatGain + (line - start.jump) * rampGain + pulse * pulseGain);
+        return sumOf (triangle * mix.triangle + fat * mix.fat + (line - start.jump) * mix.ramp + pulse * mix.pulse);
     }
-
-    Quad phase {}; // 0 to 1
 
 private:
     /** What smooths a jump or a corner at phase 0, within a sample of it. */
@@ -79,7 +101,7 @@ private:
 
     static Quad wrapped (Quad x) { return x >= 1 ? x - 1 : x; }
 
-    Quad step, inverseStep, width {}, triangleGain {}, fatGain {}, rampGain {}, pulseGain {};
+    Quad step, inverseStep;
 };
 
 class TarselOsc : public VtoOsc, public DrawnWaves
@@ -118,8 +140,8 @@ public:
         lanes.setWaveform (0, choose (getParameter (firstShape + lane), numWaveforms));
         lanes.width[0] = widthAt (getParameter (firstPulseWidth + lane));
 
-        LaneMixer first (lanes, Quad {} + phasePerPoint (points, numCycles), Quad { 1 },
-                         Quad { getParameter (firstPhase + lane) });
+        LaneMixer first (lanes, Quad {} + phasePerPoint (points, numCycles), { lanes, Quad { 1 } });
+        first.turn (Quad { getParameter (firstPhase + lane) });
         trace (points, [&] { return first.next(); });
     }
 
@@ -136,11 +158,19 @@ public:
 
             if (group == firstShape)
             {
+                float const before = lanes.phase[lane];
                 lanes.setWaveform (lane, choose (value, numWaveforms));
+                glide (lane, std::remainder (lanes.phase[lane] - before, 1.0f));
+                lanes.phase[lane] = before;
             }
-            else if (group == firstLevel)
+            else if (group == firstLevel || group == firstPulseWidth)
             {
-                strides.start();
+                glide (lane, 0);
+            }
+            else if (group == firstPhase)
+            {
+                glide (lane, value - phases[lane]);
+                phases[lane] = value;
             }
             else if (group == firstTranspose || group == firstFine)
             {
@@ -154,50 +184,74 @@ public:
         void start() override
         {
             lanes = {};
-            lastPhases = Quad {};
+            phases = turnToGo = Quad {};
             OscVoice::start();
         }
 
         void clearState() override
         {
-            followLevels (1);
-            strides.end();
+            LaneMixer mixer (lanes, increments, wantedMix());
+            mixer.turn (std::exchange (turnToGo, Quad {}));
+            framesToGo = 0;
+            keep (mixer);
         }
 
-        void followLevels (float share) { approach (levels, valuesFrom (firstLevel), share); }
+        /** Until the next control tick, its phase and all else that the knobs say of a lane are on their way. */
+        void glide (int lane, float cycles)
+        {
+            turnToGo[lane] += cycles;
+            framesToGo = plugin->getControlRate();
+        }
 
-        void updateFrequency (float keyNote) override { increments = ratios * cyclesPerSample (keyNote); }
-
-        bool process (float**, float** out, int offset, int frames) override
+        Mix wantedMix()
         {
             for (int lane = 0; lane < numLanes; ++lane)
                 lanes.width[lane] = widthAt (paramValue (firstPulseWidth + lane));
 
-            strides.duringPiece (
-                offset, frames, [this] (float share) { followLevels (share); },
-                [&] (int from, int count) { render (out, from, count); });
-            return true;
+            return { lanes, Quad { paramValue (firstLevel), paramValue (firstLevel + 1), paramValue (firstLevel + 2),
+                                   paramValue (firstLevel + 3) } };
         }
 
-        void render (float** out, int offset, int frames)
+        void keep (LaneMixer const& mixer)
         {
-            Quad const phases = valuesFrom (firstPhase);
-            LaneMixer mixer (lanes, increments, levels, phases - std::exchange (lastPhases, phases));
-            addWave (out, offset, frames, mixer);
+            mix = mixer.mix;
 
             for (int lane = 0; lane < numLanes; ++lane)
                 lanes.phase[lane] = mixer.phase[lane];
         }
 
-        Quad valuesFrom (int first)
+        void updateFrequency (float keyNote) override { increments = ratios * cyclesPerSample (keyNote); }
+
+        bool process (float**, float** out, int offset, int frames) override
         {
-            return Quad { paramValue (first), paramValue (first + 1), paramValue (first + 2), paramValue (first + 3) };
+            LaneMixer mixer (lanes, increments, mix);
+
+            if (int const moving = std::min (frames, framesToGo); moving > 0)
+            {
+                addWave (out, offset, moving, mixer,
+                         [this, wanted = wantedMix()] (LaneMixer& copy)
+                         {
+                             float const share = 1 / (float) framesToGo--;
+                             Quad const turn = turnToGo * share;
+                             turnToGo -= turn;
+                             copy.turn (turn);
+                             copy.mix.follow (wanted, share);
+                             return copy.next();
+                         });
+                offset += moving;
+                frames -= moving;
+            }
+
+            addWave (out, offset, frames, mixer);
+            keep (mixer);
+            return true;
         }
 
         QuadOscillator lanes;
-        Quad ratios {}, increments {}, lastPhases {};
-        Quad levels {}; // on their way to what the knobs say
-        Strides strides;
+        Mix mix;
+        Quad ratios {}, increments {}, phases {};
+        Quad turnToGo {}; // cycles
+        int framesToGo = 0;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

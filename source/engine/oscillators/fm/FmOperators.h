@@ -84,8 +84,24 @@ public:
         tick<routing.inputs[0], highQuality> (operators[0], depth);
         tick<routing.inputs[1], highQuality> (operators[1], depth);
         tick<routing.inputs[2], highQuality> (operators[2], depth);
-        operators[3].tick<highQuality> (operators[3].smooth (operators[feedbackSource].output * feedback) * depth);
-        return sumOf<routing.carriers>();
+        tickLast<highQuality> (depth);
+        return sumOf (routing.carriers);
+    }
+
+    /** The same between two algorithms: blend (f) mixes what f (algorithm) gives for both. */
+    template <bool highQuality, class Blend>
+    float next (Blend& blend)
+    {
+        float const depth = amount.next();
+
+        for (int i = 0; i < count - 1; ++i)
+        {
+            float const input = blend ([=] (int algorithm) { return sumOf (routings[algorithm].inputs[i]); });
+            operators[i].tick<highQuality> (operators[i].smooth (input) * depth);
+        }
+
+        tickLast<highQuality> (depth);
+        return blend ([=] (int algorithm) { return sumOf (routings[algorithm].carriers); });
     }
 
     void endBlock()
@@ -135,10 +151,9 @@ private:
     };
     // clang-format on
 
-    template <int set>
-    float sumOf() const
+    float sumOf (int set) const
     {
-        auto const from = [this] (int i)
+        auto const from = [=] (int i)
         { return (set >> i & 1) != 0 ? operators[i].output : -0.0f; }; // costs no addition
         return from (0) + from (1) + from (2) + from (3);
     }
@@ -146,7 +161,14 @@ private:
     template <int inputs, bool highQuality>
     void tick (FmOperator& op, float depth)
     {
-        op.tick<highQuality> (inputs == none ? 0 : op.smooth (sumOf<inputs>()) * depth);
+        op.tick<highQuality> (inputs == none ? 0 : op.smooth (sumOf (inputs)) * depth);
+    }
+
+    template <bool highQuality>
+    void tickLast (float depth)
+    {
+        auto& last = operators[count - 1];
+        last.tick<highQuality> (last.smooth (operators[feedbackSource].output * feedback) * depth);
     }
 };
 

@@ -1,5 +1,7 @@
 // Four-operator FM: each operator has a wave, a tuning and an envelope of its own.
 
+#include "engine/dsp/Quad.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/WholeNumbers.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/OversampledRender.h"
@@ -212,6 +214,8 @@ public:
             OscVoice::handleParameterChange (index, value);
         else if (index == feedback)
             stack.feedback = settings.legacyFeedback ? value * value : std::pow (2 * value - 1, 3.0f);
+        else if (index == algorithm)
+            routing.set (oneOfSixteen (value));
         else if (index >= firstBlock && index < firstFilter)
             changeOperator ((index - firstBlock) / blockSize, (index - firstBlock) % blockSize, value);
         else if (isAmong (firstFilter))
@@ -228,8 +232,12 @@ public:
         else if (isAmong (firstMute))
             updateLevel (index - firstMute);
         else if (index == punch)
+        {
+            loudness.setTarget (settings.punchAt (value));
+
             for (int op = 0; op < numOperators; ++op)
                 updateLevel (op);
+        }
     }
 
     void start() override
@@ -254,6 +262,12 @@ public:
             op.level.setTime (settings.levelDezipperTimeMs, owner.getSampleRate());
             op.level.snap();
         }
+
+        loudness.setTime (settings.levelDezipperTimeMs, owner.getSampleRate());
+        loudness.snap();
+        routing.settle (owner.getSampleRate());
+        sustains.start (sustains.target, 0);
+        holdSustains();
     }
 
     void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override
@@ -316,22 +330,43 @@ public:
         if (stack.operators[0].table == nullptr) // started in its release, with nothing to release
             return false;
 
-        int const routing = oneOfSixteen (paramValue (algorithm));
-
-        withConstant<FmOperators::numAlgorithms> (
-            routing, [&] (auto n)
-            { highQuality ? render<n, true> (out, offset, frames) : render<n, false> (out, offset, frames); });
-
+        highQuality ? render<true> (out, offset, frames) : render<false> (out, offset, frames);
         stack.endBlock();
-        return stack.isSounding (routing);
+        loudness.endBlock();
+        return ! routing.isSettled() || stack.isSounding (routing.present());
     }
 
 private:
-    template <int routing, bool sixPoints>
+    template <bool sixPoints>
     void render (float** out, int offset, int frames)
     {
-        float const gain = 1 / settings.punchAt (paramValue (punch)); // "Punch" deepens the modulation, not the level
-        addSamples (out, offset, frames, [&] { return gain * stack.next<routing, sixPoints>(); });
+        if (routing.isSettled() && sustains.remaining == 0 && loudness.settled)
+            return withConstant<FmOperators::numAlgorithms> (
+                routing.present(),
+                [&] (auto n) {
+                    addSamples (out, offset, frames,
+                                [&, gain = 1 / loudness.target] { return gain * stack.next<n, sixPoints>(); });
+                });
+
+        routing.duringPiece (
+            [&] (auto& blend)
+            {
+                addSamples (out, offset, frames,
+                            [&]
+                            {
+                                blend.nextFrame();
+                                sustains.next();
+                                holdSustains();
+                                return 1 / loudness.next() * stack.next<sixPoints> (blend);
+                            });
+            });
+    }
+
+    void holdSustains()
+    {
+        for (int op = 0; op < numOperators; ++op)
+            for (int const segment : { FmOperator::decay, FmOperator::sustain })
+                stack.operators[op].envelope.setSegmentLevel (segment, sustains.value[op]);
     }
 
     int modeOf (int op) { return choose (owner.getParameter (firstMode + op), numModes); }
@@ -347,8 +382,9 @@ private:
             case decay: return setTime (op, FmOperator::decay, settings.decayMs.at (value));
             case release: return setTime (op, FmOperator::release, settings.releaseMs.at (value));
             case sustain:
-                stack.operators[op].envelope.setSegmentLevel (FmOperator::decay, value);
-                stack.operators[op].envelope.setSegmentLevel (FmOperator::sustain, value);
+                Quad target = sustains.target;
+                target[op] = value;
+                sustains.start (target, owner.getControlRate());
         }
     }
 
@@ -383,6 +419,9 @@ private:
     VtoFmOsc& owner;
     FmOscExtraSettings const& settings;
     FmOperators stack;
+    Crossfade<int> routing;
+    LinearRampOf<Quad> sustains;
+    Smoother loudness; // that "Punch" gives the operators: it deepens the modulation, not the level
     int noteModes[numOperators] {};
     bool highQuality = false;
 };

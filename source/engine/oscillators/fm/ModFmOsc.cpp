@@ -1,6 +1,7 @@
 // Modified FM: a cosine carrier times the exponential of a cosine modulator. Its spectrum widens evenly with the index.
 
 #include "engine/dsp/Rotators.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
 
@@ -73,7 +74,7 @@ public:
             switch (index)
             {
                 case ratio: ratioGlide.setTarget (ratioAt (value)); break;
-                case modIndex: wave.index = indexAt (value); break;
+                case modIndex: indexGlide.set (indexAt (value)); break;
                 case sub: pitchDirty = true; break;
                 default: OscVoice::handleParameterChange (index, value);
             }
@@ -89,6 +90,7 @@ public:
         {
             ratioGlide.setTime (settings.ratioDezipperTimeMs, plugin->getSampleRate());
             ratioGlide.snap();
+            indexGlide.settle();
         }
 
         void updateFrequency (float keyNote) override
@@ -99,11 +101,24 @@ public:
 
         bool process (float**, float** out, int offset, int frames) override
         {
+            indexGlide.duringPiece (offset, frames,
+                                    [&] (auto index, int from, int count) { render (out, from, count, index); });
+            return true;
+        }
+
+        template <class Index>
+        void render (float** out, int offset, int frames, Index index)
+        {
             if (ratioGlide.settled)
             {
                 wave.modulator.setFrequency (ratioGlide.target * cycles);
-                addWave (out, offset, frames, wave);
-                return true;
+                addWave (out, offset, frames, wave,
+                         [=] (ModFmWave& copy) mutable
+                         {
+                             copy.index = index();
+                             return copy.next();
+                         });
+                return;
             }
 
             Smoother::Block glidingRatio (ratioGlide);
@@ -111,14 +126,15 @@ public:
                         [&]
                         {
                             wave.modulator.setFrequency (glidingRatio.next() * cycles);
+                            wave.index = index();
                             return wave.next();
                         });
-            return true;
         }
 
         ModFMSettings const& settings;
         ModFmWave wave;
         Smoother ratioGlide;
+        Gliding<float> indexGlide;
         float cycles = 0; // of the carrier, per sample
     };
 

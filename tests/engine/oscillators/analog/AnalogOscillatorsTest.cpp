@@ -151,5 +151,6 @@ TEST (TarselOsc, PhasesAddUpAndSurviveAChangeOfWave)
     EXPECT_GT (peakOf (rig.hear (1000)), 0.5);
 
     rig.set ("Shape2", 0);
+    rig.hear (TypeRig::tick); // one wave goes over to the other
     EXPECT_LT (peakOf (rig.hear (1000)), 0.01);
 }
