@@ -8,6 +8,7 @@ bool StereoEffect::prepare (HostContext* newContext)
 {
     Qz4Effect::prepare (newContext);
     preparing = true;
+    playing = false;
     reset();
 
     for (int slot = 0; slot < int (values.size()); ++slot)
@@ -16,7 +17,7 @@ bool StereoEffect::prepare (HostContext* newContext)
     snapGlides();
     settle();
     dip.prepare (sampleRate);
-    preparing = playing = false;
+    preparing = false;
     prepared = true;
     return true;
 }
