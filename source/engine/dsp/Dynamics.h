@@ -24,8 +24,8 @@ struct CompressorDetector
     bool downwards = true;
     float level = 0, meanSquare = silence, rms = 0;
 
-    /** One frame. */
-    float gainInDecibels (float left, float right)
+    /** One frame. gainAt (level) is its gain. */
+    void follow (float left, float right)
     {
         float const power = left * left + right * right + silence;
         meanSquare = power + window * (meanSquare - power);
@@ -42,8 +42,6 @@ struct CompressorDetector
 
         if (! downwards)
             level = std::max (level, now - 3);
-
-        return gainAt (level);
     }
 
     /** The change in dB that a steady level gets. */

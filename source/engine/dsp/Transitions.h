@@ -172,6 +172,10 @@ public:
 
     /** What is used from this piece on, or crossfaded to. */
     T const& present() const { return now; }
+    T& present() { return now; }
+
+    /** The last one set. */
+    T const& wanted() const { return isNews ? next : now; }
 
     /** Nothing but that is heard, nor waits to be. */
     bool isSettled() const { return weight >= 1 && ! isNews; }

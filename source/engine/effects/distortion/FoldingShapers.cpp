@@ -1,6 +1,7 @@
 // "@SineShaper" and "@WaveFolder": the scaled signal runs along a periodic curve, and so folds back on itself.
 #include "engine/dsp/HalfBand.h"
 #include "engine/dsp/Shapers.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Plot.h"
@@ -208,23 +209,39 @@ public:
     {
         using ScalingVoice::ScalingVoice;
 
-        template <float (*curve) (float)>
-        void renderAlong (float** in, float** out, int offset, int frames)
+        void handleParameterChange (int index, float value) override
         {
-            render (in, out, offset, frames,
-                    [this] (Stereo x, float factor, float gain)
-                    { return atChosenRate (x, [=] (Stereo s) { return each (s * factor, curve) * gain; }); });
+            ScalingVoice::handleParameterChange (index, value);
+
+            if (index == smooth)
+                isSmooth.set (value > 0.5f);
+        }
+
+        void clearState() override
+        {
+            ScalingVoice::clearState();
+            isSmooth.settle (plugin->getSampleRate());
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            if (paramValue (smooth) > 0.5f)
-                renderAlong<smoothFold> (in, out, offset, frames);
-            else
-                renderAlong<fold> (in, out, offset, frames);
+            isSmooth.duringPiece (
+                [&] (auto& heard)
+                {
+                    auto const curve = [&] (float x)
+                    { return heard ([x] (bool smoothly) { return smoothly ? smoothFold (x) : fold (x); }); };
 
+                    render (in, out, offset, frames,
+                            [&] (Stereo x, float factor, float gain)
+                            {
+                                heard.nextFrame();
+                                return atChosenRate (x, [&] (Stereo s) { return each (s * factor, curve) * gain; });
+                            });
+                });
             return true;
         }
+
+        Crossfade<bool> isSmooth;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

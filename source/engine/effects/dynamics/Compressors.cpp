@@ -1,5 +1,6 @@
 #include "engine/effects/dynamics/Compressors.h"
 
+#include "engine/dsp/Transitions.h"
 #include "engine/instrument/Members.h"
 
 #include "engine/plugins/Plot.h"
@@ -134,10 +135,12 @@ class CompressorBase::DetectorVoice : public DryWetRampVoice
 public:
     explicit DetectorVoice (CompressorBase* e) : DryWetRampVoice (e), effect (*e), settings (e->settings) {}
 
-    void handleParameterChange (int index, float) override
+    void handleParameterChange (int index, float value) override
     {
         if (index >= attack)
             update();
+        if (index == upwards)
+            downwards.set (value <= 0.5f);
     }
 
     void clearState() override
@@ -150,6 +153,7 @@ public:
 
         for (auto* glide : { &makeup, &slope, &bend })
             glide->snap();
+        downwards.settle (effect.getSampleRate());
 
         publish (0, 0);
     }
@@ -163,15 +167,27 @@ protected:
         auto running = detector;
         float lowestChange = 100000; // dB; without frames, no reduction
 
-        forEachFrame (in, out, offset, frames,
-                      [&] (Stereo x)
-                      {
-                          running.slope = slopeNow.next();
-                          running.threshold = bendNow.next();
-                          float const change = std::min (running.gainInDecibels (x[0], x[1]), loudestSettingDb);
-                          lowestChange = std::min (lowestChange, change);
-                          return apply (x, decibelsToRatio (change) * makeupNow.next());
-                      });
+        downwards.duringPiece (
+            [&] (auto& direction)
+            {
+                auto const gain = [&] (bool isDownwards)
+                {
+                    running.downwards = isDownwards;
+                    return running.gainAt (running.level);
+                };
+
+                forEachFrame (in, out, offset, frames,
+                              [&] (Stereo x)
+                              {
+                                  running.slope = slopeNow.next();
+                                  running.threshold = bendNow.next();
+                                  running.follow (x[0], x[1]);
+                                  direction.nextFrame();
+                                  float const change = std::min (direction (gain), loudestSettingDb);
+                                  lowestChange = std::min (lowestChange, change);
+                                  return apply (x, decibelsToRatio (change) * makeupNow.next());
+                              });
+            });
 
         detector = running;
 
@@ -216,6 +232,7 @@ private:
     CompressorSettings const& settings;
     CompressorDetector detector;
     Smoother makeup, slope, bend; // the last is the threshold, where the curve bends
+    Crossfade<bool> downwards;
 };
 
 // "@Compressor"

@@ -2,9 +2,12 @@
 #include "engine/dsp/HalfBand.h"
 #include "engine/dsp/Shapers.h"
 #include "engine/dsp/Transitions.h"
+#include "engine/dsp/WithConstant.h"
 #include "engine/plugins/Curve.h"
 #include "engine/plugins/Effect.h"
 #include "engine/plugins/Plot.h"
+
+#include <variant>
 
 namespace Vto
 {
@@ -103,38 +106,52 @@ public:
         {
             GainVoice::handleParameterChange (index, value);
 
-            if (index == oversample)
-                chains = {};
+            if (index == oversample && (int) chain.wanted().index() != choose (value, 5))
+                takeFreshChain();
+        }
+
+        void takeFreshChain()
+        {
+            withConstant<5> (choose (paramValue (oversample), 5),
+                             [this] (auto doublings) { chain.set (Chain<doublings>()); });
         }
 
         void clearState() override
         {
             GainVoice::clearState();
-            chains = {};
+            takeFreshChain();
+            chain.settle (plugin->getSampleRate());
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
             float const knee = kneeAt (paramValue (hardness));
             auto const bend = [=] (Stereo x) { return each (x, [=] (float s) { return softKnee (s, knee, -knee); }); };
-            auto const through = [&] (auto& chain)
-            { limit (in, out, offset, frames, [&] (Stereo x) { return chain.process (x, bend); }); };
+            auto const through = [=] (auto& one) { return [&] (Stereo x) { return one.process (x, bend); }; };
 
-            switch (choose (paramValue (oversample), 5))
-            {
-                case 0: through (std::get<0> (chains)); break;
-                case 1: through (std::get<1> (chains)); break;
-                case 2: through (std::get<2> (chains)); break;
-                case 3: through (std::get<3> (chains)); break;
-                default: through (std::get<4> (chains));
-            }
+            if (chain.isSettled())
+                std::visit ([&] (auto& one) { limit (in, out, offset, frames, through (one)); }, chain.present());
+            else
+                chain.duringPiece (
+                    [&] (auto& heard)
+                    {
+                        limit (in, out, offset, frames,
+                               [&] (Stereo x)
+                               {
+                                   heard.nextFrame();
+                                   return heard (
+                                       [&] (AnyChain& any)
+                                       { return std::visit ([&] (auto& one) { return through (one) (x); }, any); });
+                               });
+                    });
             return true;
         }
 
         template <int doublings>
         using Chain = Oversampler<Stereo, doublings, 19>;
+        using AnyChain = std::variant<Chain<0>, Chain<1>, Chain<2>, Chain<3>, Chain<4>>;
 
-        std::tuple<Chain<0>, Chain<1>, Chain<2>, Chain<3>, Chain<4>> chains;
+        Crossfade<AnyChain> chain;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -96,18 +96,14 @@ public:
                 sines.setFrequency (0, slow);
                 sines.setFrequency (1, slow * settings.lfoFreqRatio);
             }
-            else if (index == feedback)
+            else if (index == feedback || index == lfoRatio)
             {
-                loopGain.set (PowerLaw { 0, 0.82f, 2 }.at (value));
+                float const fast = std::pow (settings.lfoMaxAmountRatio, 2 * paramValue (lfoRatio) - 1);
+                gains.set ({ 1 / fast, fast, PowerLaw { 0, 0.82f, 2 }.at (paramValue (feedback)) });
             }
             else if (index == depth)
             {
                 reach.setTarget (settings.maxDepth * 0.001f * value * value);
-            }
-            else if (index == lfoRatio)
-            {
-                float const fast = std::pow (settings.lfoMaxAmountRatio, 2 * value - 1);
-                weights = { 1 / fast, fast };
             }
         }
 
@@ -120,7 +116,7 @@ public:
 
             reach.setTime (settings.depthSmoothingTime, plugin->getSampleRate());
             reach.snap();
-            loopGain.settle();
+            gains.settle();
             clearLines();
         }
 
@@ -139,18 +135,17 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            loopGain.duringPiece (offset, frames,
-                                  [&] (auto gain, int from, int count) { render (in, out, from, count, gain); });
+            gains.duringPiece (offset, frames,
+                               [&] (auto present, int from, int count) { render (in, out, from, count, present); });
             return true;
         }
 
-        template <class Gain>
-        void render (float** in, float** out, int offset, int frames, Gain fedBack)
+        template <class Gains>
+        void render (float** in, float** out, int offset, int frames, Gains nextGains)
         {
             constexpr float cosine30 = 0.8660254f, sine30 = 0.5f; // two taps are 30 degrees off the first
 
             float const rate = plugin->getSampleRate(), centre = framesIn (settings.centerTime);
-            auto const weighted = [this] (Pair pair) { return pair[0] * weights[0] + pair[1] * weights[1]; };
             auto const tap = [&] (float sweep)
             { return Stereo (left.read (centre + sweep), right.read (centre + sweep)); };
             Stereo total;
@@ -160,11 +155,13 @@ public:
                        {
                            sines.turn();
                            float const size = reach.next() * rate;
-                           float const s = weighted (sines.sine) * size, c = weighted (sines.cosine) * size;
+                           auto const [slow, fast, fedBack] = nextGains().lane;
+                           float const s = (sines.sine[0] * slow + sines.sine[1] * fast) * size;
+                           float const c = (sines.cosine[0] * slow + sines.cosine[1] * fast) * size;
                            Stereo const sum =
                                tap (s) + tap (cosine30 * s + sine30 * c) + tap (cosine30 * s - sine30 * c);
 
-                           Stereo const fed = (x - sum * fedBack()) * 0.333333f;
+                           Stereo const fed = (x - sum * fedBack) * 0.333333f;
                            left.write (fed[0]);
                            right.write (fed[1]);
                            total += fed;
@@ -177,10 +174,9 @@ public:
 
         EnsembleSettings const& settings;
         DelayLine left, right;
-        TwoSines sines; // run on from note to note
-        Pair weights;
-        Smoother reach; // seconds
-        Gliding<float> loopGain;
+        TwoSines sines;                 // run on from note to note
+        Smoother reach;                 // seconds
+        Gliding<VSimd<float, 3>> gains; // of the slow and the fast sine, and of the feedback
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

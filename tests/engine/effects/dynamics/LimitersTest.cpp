@@ -31,12 +31,15 @@ TEST (Limiters, SettleBelowTheirCeilings)
 
 TEST (Limiter, StartsEachOversamplingFromSilence)
 {
+    constexpr int crossfade = 4 * 128;
+
     TypeBench bench;
     auto& limiter = bench.add ("@Limiter");
 
     for (auto [value, delay] : { std::pair (0.25f, 5.0), { 0.5f, 5.5 }, { 0.75f, 5.75 }, { 1, 5.875 }, { 0.25f, 5 } })
     {
         bench.set (limiter, "Oversample", value);
+        bench.render (silence (crossfade));
         EXPECT_NEAR (dot (bench.render (impulse (32, 0, 0.5f)), frameNumbers (0, 32)), 0.5 * delay, 1e-4);
         bench.render (constant (1, 32));
     }
