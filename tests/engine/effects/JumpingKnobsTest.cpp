@@ -6,11 +6,12 @@ namespace
 TEST (JumpingKnobs, DoNotTickInTheBass)
 {
     std::pair<char const*, char const*> const cases[] {
-        { "@Limiter", "PreGain" },   { "@NLLimiter", "PostGain" }, { "@PeakLimiter", "Threshold" },
-        { "@Phaser", "Depth" },      { "@Phaser", "Dirt" },        { "@Chorus", "Cross-mix" },
-        { "@Ensemble", "Feedback" }, { "@Tube", "Input Gain" },    { "@Tube", "Drive" },
-        { "@Wah", "Low Mix" },       { "@COMB", "Feedback" },      { "@Allpass", "Feedback" },
-        { "@Chorus", "Tone Q" },     { "@Waveguide", "Pitch" },
+        { "@Limiter", "PreGain" },    { "@NLLimiter", "PostGain" }, { "@PeakLimiter", "Threshold" },
+        { "@Phaser", "Depth" },       { "@Phaser", "Dirt" },        { "@Chorus", "Cross-mix" },
+        { "@Ensemble", "Feedback" },  { "@Tube", "Input Gain" },    { "@Tube", "Drive" },
+        { "@Wah", "Low Mix" },        { "@COMB", "Feedback" },      { "@Allpass", "Feedback" },
+        { "@Chorus", "Tone Q" },      { "@Waveguide", "Pitch" },    { "@Delay", "Left delay" },
+        { "@DualDelay", "Feedback" }, { "@FracDelay", "Feedback" }, { "@Ensemble", "Lfo Ratio" },
     };
 
     constexpr int rate = 48000, length = rate / 20;

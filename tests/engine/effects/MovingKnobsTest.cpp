@@ -94,6 +94,10 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
         { { "@Mono" }, { "Mode" } },
         { { "@MVERB", "", { { "Dry/Wet", 1 } } }, { "Diffusion" } },
         { { "@DiodeClipper" }, { "Shape+", "Shape-" } },
+        { { "@DualDelay" }, { "Tempo sync", "Left delay" } },
+        { { "@Compressor" }, { "Upwards" } },
+        { { "@Limiter" }, { "Oversample" } },
+        { { "@WaveFolder", "", { { "Scale", 0 } } }, { "Smooth" } },
     };
 
     auto const tone = sine (110.3 / rate, 8 * rate, 0.5f);
@@ -125,7 +129,9 @@ TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
         { "@GranularShifter", "Delay Size" }, { "@MVERB", "Pre-Delay" },    { "@WDLVB", "Size" },
         { "@GranularShifter", "4 Taps" },     { "@MVERB", "Diffusion" },    { "@WDLVB", "Density" },
         { "@Delay", "Process Mode" },         { "@Delay", "Left Enabled" }, { "@Waveguide", "Scaling" },
-        { "@RingMod", "Pulse Width" }
+        { "@RingMod", "Pulse Width" },        { "@Delay", "Left delay" },   { "@DualDelay", "Feedback" },
+        { "@DualDelay", "Tempo sync" },       { "@Limiter", "Oversample" }, { "@Compressor", "Upwards" },
+        { "@FracDelay", "Feedback" },         { "@WaveFolder", "Smooth" },  { "@Ensemble", "Lfo Ratio" }
     };
 
     for (auto const& [type, knob] : cases)

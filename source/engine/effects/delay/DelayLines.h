@@ -243,46 +243,45 @@ public:
     /** The next times hold from the start: a voice has forgotten the note before. */
     void settle (float glideMs, float rate)
     {
-        constexpr float longest = 1 << 30;
+        constexpr float longest = 1 << 30, controlPeriod = 128;
 
-        float const frames = glideMs * 0.001f * rate;
-        coefficient = std::exp (-2 * pi / frames);
+        float const frames = glideMs * 0.001f * rate, toSetOut = std::min (controlPeriod, frames / 2);
+        departure = std::exp (-2 * pi / toSetOut);
+        coefficient = std::exp (-2 * pi / (frames - toSetOut));
         glideFrames = (int) std::clamp (3 * frames, 0.0f, longest); // by then no leap is left, however long the way
         isNew = true;
         fade = {};
     }
 
-    /** The next times hold at once, and the echoes at the present ones fade out. For switches, which have no way
-       between their times. */
-    void crossfade()
+    /** Before each piece. Where the times leap, as a switch has no way between its own, the new ones hold at once and
+        the echoes at the old ones fade out. False: the last leap is not over, and this one has to wait. */
+    bool aimAt (Quad newTargets, bool leaps = false)
     {
-        constexpr int frames = 4 * 128; // whole control ticks, however the blocks are cut
-
-        if (isNew)
-            return;
-
-        left = targets + rest;
-        fade.value = 1;
-        fade.start (0, frames);
-        isNew = true;
-    }
-
-    bool isCrossfading() const { return fade.remaining > 0; }
-
-    void aimAt (Quad newTargets)
-    {
-        bool moves = false;
+        float way = 0; // the longest
 
         for (size_t lane = 0; lane < numLanes; ++lane)
-            moves = moves || newTargets[lane] != targets[lane];
+            way = std::max (way, std::abs (newTargets[lane] - targets[lane]));
+
+        // So long a way in so short a time would be a chirp.
+        if (leaps || way > 2 * (float) glideFrames)
+        {
+            if (fade.remaining > 0)
+                return false;
+
+            if (! isNew)
+                crossfade();
+        }
 
         rest += targets - newTargets;
+        lead += targets - newTargets;
         targets = newTargets;
 
         if (std::exchange (isNew, false))
             arrive();
-        else if (moves)
+        else if (way > 0)
             remaining = std::max (glideFrames, fade.remaining);
+
+        return true;
     }
 
     /** Calls run (moving, offset, frames) for each part of a piece. There, every frame takes one moving.write (x) and
@@ -292,9 +291,10 @@ public:
     {
         if (int const gliding = std::min (frames, remaining); gliding > 0)
         {
-            GlidingRead moving { lines, targets, rest, coefficient, left, fade };
+            GlidingRead moving { lines, targets, rest, lead, coefficient, departure, left, fade };
             run (moving, offset, gliding);
             rest = moving.rest;
+            lead = moving.lead;
             fade = moving.fade;
             remaining -= gliding;
             offset += gliding;
@@ -314,25 +314,38 @@ private:
 
         Quad read()
         {
-            Quad const echo = lines.read (targets + (rest *= coefficient));
+            lead *= departure;
+            rest = lead + (rest - lead) * coefficient;
+            Quad const echo = lines.read (targets + rest);
             return fade.remaining > 0 ? echo + (lines.read (left) - echo) * fade.next() : echo;
         }
 
         DelayLines<numLanes>& lines;
-        Quad targets, rest;
-        float coefficient;
+        Quad targets, rest, lead;
+        float coefficient, departure;
         Quad left;
         LinearRamp fade;
     };
 
+    void crossfade()
+    {
+        constexpr int frames = 4 * 128; // whole control ticks, however the blocks are cut
+
+        left = targets + rest;
+        fade.value = 1;
+        fade.start (0, frames);
+        isNew = true;
+    }
+
     void arrive()
     {
-        rest = Quad {};
+        rest = lead = Quad {};
         remaining = fade.remaining;
     }
 
     Quad targets {}, rest {}; // the way to go is kept by itself: next to a long time, its end would be rounded away
-    float coefficient = 0;
+    Quad lead {};             // runs ahead of the rest, which so sets out without a jerk
+    float coefficient = 0, departure = 0;
     int glideFrames = 0, remaining = 0;
     bool isNew = true;
     Quad left {}; // the times that fade out

@@ -83,7 +83,7 @@ public:
         void handleParameterChange (int index, float) override
         {
             if (index == separation || index == feedback)
-                strides.start();
+                loop.set ({ paramValue (separation), feedbackGain (paramValue (feedback), 0.98f) });
             else if (index == damping || index == filterType)
                 filter.set (tuned (filter.present()));
         }
@@ -105,14 +105,7 @@ public:
             filter.settle (effect.getSampleRate());
             echoes = Quad {};
             times.settle (effect.glideMs (effect.settings.delayDezipperTime), effect.getSampleRate());
-            followKnobs (1);
-            strides.end();
-        }
-
-        void followKnobs (float share)
-        {
-            approach (exchange, paramValue (separation), share);
-            approach (gain, feedbackGain (paramValue (feedback), 0.98f), share);
+            loop.settle();
         }
 
         float framesOf (int time)
@@ -123,31 +116,38 @@ public:
         [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
         {
             float const left = framesOf (leftDelay), right = framesOf (rightDelay);
+            Quad const wanted { left, right, left * ratioAt (paramValue (leftRatio)),
+                                right * ratioAt (paramValue (rightRatio)) };
 
-            times.aimAt (Quad { left, right, left * ratioAt (paramValue (leftRatio)),
-                                right * ratioAt (paramValue (rightRatio)) });
-            strides.duringPiece (
-                offset, frames, [this] (float share) { followKnobs (share); },
-                [&] (int from, int n)
-                {
-                    times.duringPiece (
-                        lines, LoopOrder::writeThenRead, from, n,
-                        [&] (auto& moving, int at, int count)
-                        { filter.duringPiece ([&] (auto& damper) { render (in, out, at, count, moving, damper); }); });
-                });
+            if (times.aimAt (wanted, isSynced != effect.tempoSyncOn))
+                isSynced = effect.tempoSyncOn;
+
+            loop.duringPiece (offset, frames,
+                              [&] (auto knobs, int from, int n)
+                              {
+                                  times.duringPiece (lines, LoopOrder::writeThenRead, from, n,
+                                                     [&] (auto& moving, int at, int count) {
+                                                         filter.duringPiece (
+                                                             [&] (auto& damper) {
+                                                                 knobs =
+                                                                     render (in, out, at, count, moving, damper, knobs);
+                                                             });
+                                                     });
+                              });
             return true;
         }
 
-        template <class Lines, class Damper>
-        void render (float** in, float** out, int offset, int frames, Lines& moving, Damper& damper)
+        /** Answers the knobs as they are behind it. */
+        template <class Lines, class Damper, class Knobs>
+        Knobs render (float** in, float** out, int offset, int frames, Lines& moving, Damper& damper, Knobs knobs)
         {
-            float const exchanged = exchange, fedBack = gain;
             Quad y = echoes; // a copy, which the writes to the lines cannot touch
 
             mixFrames (in, out, offset, frames, wet(),
                        [&] (Stereo x)
                        {
                            Quad const partners { y[2], y[3], y[0], y[1] };
+                           auto const [exchanged, fedBack] = knobs().lane;
                            Quad const mixed = y + (partners - y) * exchanged;
                            damper.nextFrame();
                            Quad const damped = damper ([&] (DampingFilter& f) { return f.process (mixed); });
@@ -158,15 +158,16 @@ public:
                        });
 
             echoes = y;
+            return knobs;
         }
 
         VtoDualDelay& effect;
         DelayLines<4> lines;
         DelayTimes<4> times;
         Crossfade<DampingFilter> filter;
-        Strides strides;
-        float exchange = 0, gain = 0; // "L/R separation" and "Feedback" on their way
-        Quad echoes {};               // main left and right, then second left and right
+        Gliding<VSimd<float, 2>> loop; // the lines' exchange, and the feedback
+        bool isSynced = false;
+        Quad echoes {}; // main left and right, then second left and right
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -14,6 +14,8 @@ namespace
 class CrossFedLoop
 {
 public:
+    using Knobs = VSimd<float, 2>; // gain and spread of the feedback
+
     void resize (int length)
     {
         length = std::max (length, 3);
@@ -25,61 +27,42 @@ public:
     {
         lines.clear();
         last = Quad {};
-        follow (1);
-        strides.end();
+        knobs.settle();
     }
 
     /** With a spread of 0.5 both sides get the mean back, with 1 each gets the other. */
-    void setFeedback (float v, float newSpread)
-    {
-        wantedGain = feedbackGain (v, 0.99f);
-        wantedSpread = newSpread;
-        strides.start();
-    }
-
-    /** Calls render (offset, frames) for each part of a piece, with the feedback on its way. */
-    template <class Render>
-    void duringPiece (int offset, int frames, Render render)
-    {
-        strides.duringPiece (
-            offset, frames, [this] (float share) { follow (share); }, render);
-    }
+    void setFeedback (float v, float spread) { knobs.set ({ feedbackGain (v, 0.99f), spread }); }
 
     /** From one frame at a swing of -1 to the depth's share of the line at 1. */
     Quad delaysAt (Quad swing, float depth) const { return (swing + 1) * (halfRange * depth) + 1; }
 
-    Stereo process (Stereo x, Quad delays, HostedEffect& hosted)
+    Stereo process (Stereo x, Quad delays, HostedEffect& hosted, Knobs present)
     {
-        lines.write (entering (x, hosted));
+        lines.write (entering (x, hosted, present));
         return stereoOf (last = lines.read (delays));
     }
 
     /** With what DelayTimes hand out for the lines. */
     template <class Lines>
-    Stereo process (Stereo x, Lines& moving, HostedEffect& hosted)
+    Stereo process (Stereo x, Lines& moving, HostedEffect& hosted, Knobs present)
     {
-        moving.write (entering (x, hosted));
+        moving.write (entering (x, hosted, present));
         return stereoOf (last = moving.read());
     }
 
     DelayLines<2> lines;
+    Gliding<Knobs> knobs;
 
 private:
-    Quad entering (Stereo x, HostedEffect& hosted) const
+    Quad entering (Stereo x, HostedEffect& hosted, Knobs present) const
     {
+        auto const [gain, spread] = present.lane;
         Quad const crossed = last + (withSidesSwapped (last) - last) * spread;
         return hosted.process (crossed) * gain + quadOf (x);
     }
 
-    void follow (float share)
-    {
-        approach (gain, wantedGain, share);
-        approach (spread, wantedSpread, share);
-    }
-
     Quad last {};
-    float halfRange = 0, gain = 0, spread = 0, wantedGain = 0, wantedSpread = 0;
-    Strides strides;
+    float halfRange = 0;
 };
 
 struct ModulatedDelaySettings : Settings
@@ -182,16 +165,17 @@ public:
         {
             HostedEffect hosted (*this);
             times.aimAt (loop.delaysAt (Quad { paramValue (leftMod), paramValue (rightMod) }, paramValue (depth)));
-            loop.duringPiece (offset, frames,
-                              [&] (int from, int n)
-                              {
-                                  times.duringPiece (loop.lines, LoopOrder::writeThenRead, from, n,
-                                                     [&] (auto& moving, int at, int count) {
-                                                         overFrames (at, count,
-                                                                     [&] (Stereo x)
-                                                                     { return loop.process (x, moving, hosted); });
-                                                     });
-                              });
+            loop.knobs.duringPiece (offset, frames,
+                                    [&] (auto knobs, int from, int n)
+                                    {
+                                        times.duringPiece (
+                                            loop.lines, LoopOrder::writeThenRead, from, n,
+                                            [&] (auto& moving, int at, int count) {
+                                                overFrames (at, count,
+                                                            [&] (Stereo x)
+                                                            { return loop.process (x, moving, hosted, knobs()); });
+                                            });
+                                    });
         }
 
         VtoModulatedDelay& effect;
@@ -275,17 +259,17 @@ public:
 
             auto const render = [&] (auto nextReach)
             {
-                loop.duringPiece (offset, frames,
-                                  [&] (int from, int count)
-                                  {
-                                      mixFrames (in, out, from, count, wet(),
-                                                 [&] (Stereo x)
-                                                 {
-                                                     Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
-                                                     return loop.process (x, loop.delaysAt (swing, nextReach()),
-                                                                          hosted);
-                                                 });
-                                  });
+                loop.knobs.duringPiece (
+                    offset, frames,
+                    [&] (auto knobs, int from, int count)
+                    {
+                        mixFrames (in, out, from, count, wet(),
+                                   [&] (Stereo x)
+                                   {
+                                       Quad const swing = clamped (follower.lowPass (quadOf (x)), -1, 1);
+                                       return loop.process (x, loop.delaysAt (swing, nextReach()), hosted, knobs());
+                                   });
+                    });
             };
 
             if (reach.settled)

@@ -193,8 +193,10 @@ public:
             return true;
         }
 
-        followSwitches();
-        times.aimAt (wantedTimes());
+        // Switches leap, unless a time is set for them to glide.
+        if (times.aimAt (wantedTimes(), settings.delayDezipperTime <= 0 && ! (wantedTiming() == timing)))
+            timing = wantedTiming();
+
         HostedEffect hosted (*this);
         strides.duringPiece (
             offset, frames, [this] (float share) { followKnobs (share); },
@@ -258,23 +260,13 @@ private:
         return { paramValue (leftEnabled) > 0.5f, paramValue (rightEnabled) > 0.5f, getPlugin()->tempoSyncOn };
     }
 
-    void followSwitches()
-    {
-        if (times.isCrossfading() || wantedTiming() == timing)
-            return;
-
-        timing = wantedTiming();
-
-        if (settings.delayDezipperTime <= 0) // else the echoes glide there, as it asks for
-            times.crossfade();
-    }
-
     /** The lines are read before they are written, so an echo comes one frame later than this. */
     Quad wantedTimes()
     {
         auto const framesOf = [this] (int time, bool isEnabled)
         { return isEnabled ? framesAt (*getPlugin(), lines, paramValue (time), settings.milliseconds()) : 0; };
-        return Quad { framesOf (leftDelay, timing.left), framesOf (rightDelay, timing.right) };
+        auto const [left, right, synced] = wantedTiming();
+        return Quad { framesOf (leftDelay, left), framesOf (rightDelay, right) };
     }
 
     StereoMatrix feedbackMatrix()
