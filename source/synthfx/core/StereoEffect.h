@@ -61,7 +61,17 @@ protected:
         ((states = States {}), ...);
     }
 
+    /** For a value that would click if it counted at once. Before the first block, it does. */
+    void glideTo (Glide& glide, float target) const
+    {
+        glide.target = target;
+
+        if (! playing)
+            glide.snap();
+    }
+
     bool isPreparing() const { return preparing; }
+    bool isPlaying() const { return playing; }
     void reapply (int slot) { apply (slot, valueOf (slot)); }
     void showAs (int slot, const qvParameterType& type) { descriptors[size_t (slot)].type = &type; }
 

@@ -101,18 +101,21 @@ inline Stereo FilterTapDelay::FilterTap::next (const LongRing<float>& line)
 }
 
 //==============================================================================
-/** 0 to 1. The modes are named after the course of the pitch, which is the slope of these waves. */
-float FilterTapDelay::Modulator::nextWave()
+void FilterTapDelay::Modulator::movePhase()
 {
     if ((phase += increment) >= 1.0f)
     {
         phase -= 1.0f;
         previousRandom = std::exchange (nextRandom, randomUnipolar());
     }
+}
 
+/** 0 to 1. The modes are named after the course of the pitch, which is the slope of these waves. */
+float FilterTapDelay::Modulator::getWave (int ofMode) const
+{
     const float triangle = 1.0f - std::abs (bipolar (phase));
 
-    switch (mode)
+    switch (ofMode)
     {
         case square: return triangle;
         case sampleAndHold: return lerp (previousRandom, nextRandom, phase);
@@ -122,10 +125,10 @@ float FilterTapDelay::Modulator::nextWave()
 }
 
 /** Two heads half a window apart; each is silent while it jumps back. */
-float FilterTapDelay::Modulator::shiftPitch (float wave)
+float FilterTapDelay::Modulator::shiftPitch()
 {
     const float window = 2.0f * halfWindow;
-    pitchOffset += 1.0f - lerp (speed, 1.0f / speed, wave);
+    pitchOffset += 1.0f - lerp (speed, 1.0f / speed, getWave (pitch));
     pitchOffset += pitchOffset < 0.0f ? window : (pitchOffset >= window ? -window : 0.0f);
     const float otherOffset = pitchOffset + (pitchOffset < halfWindow ? halfWindow : -halfWindow);
     return lerp (line.read (pitchOffset), line.read (otherOffset),
@@ -134,13 +137,19 @@ float FilterTapDelay::Modulator::shiftPitch (float wave)
 
 inline float FilterTapDelay::Modulator::process (float x, float fedBack)
 {
-    const float reach = depth.next();
-    line.write (mode == off ? x : x + fedBack); // also while off, so that a mode finds recent input
+    const float reach = depth.next(), direct = x + fedBack;
+    line.write (direct); // also while off, so that a mode finds recent input
 
-    if (mode == off)
-        return x + fedBack;
+    if (mode.from == off && mode.to == off)
+        return direct;
 
-    return mode == pitch ? shiftPitch (nextWave()) : line.read (reach * nextWave());
+    movePhase();
+
+    const auto hear = [&] (int inMode)
+    { return inMode == off ? direct : (inMode == pitch ? shiftPitch() : line.read (reach * getWave (inMode))); };
+
+    const float y = hear (mode.from);
+    return mode.to == mode.from ? y : lerp (y, hear (mode.to), mode.next());
 }
 
 //==============================================================================
@@ -267,8 +276,12 @@ void FilterTapDelay::apply (int slot, float v)
         case highCutSlot: filter.highCut.coefficient = highCutOf (slot); return;
         case modRateSlot: modulator.increment = displayOf (slot) / sampleRate; return;
         case modModeSlot:
-            modulator.mode = indexOf (slot);
-            return modulator.mode == Modulator::pitch ? showAs (modDepthSlot, semitones)
+            modulator.mode.set (indexOf (slot));
+
+            if (! isPlaying())
+                modulator.mode.snap();
+
+            return indexOf (slot) == Modulator::pitch ? showAs (modDepthSlot, semitones)
                                                       : showAs (modDepthSlot, types::biPercent);
         case modDepthSlot:
             modulator.speed = std::exp2 (-bipolar (v));
@@ -330,6 +343,7 @@ void FilterTapDelay::updateTap (int index)
 void FilterTapDelay::settle()
 {
     feedbackReader.snap();
+    modulator.mode.snap();
     fadeIn.current = 0.0f;
 
     for (auto& tap : taps)
@@ -355,6 +369,8 @@ void FilterTapDelay::render (Block block)
             tap.beginControlPeriod (controlStep, block.controlPeriod, sweep);
     }
 
+    modulator.mode.begin (controlStep, block);
+
     if (modulator.increment == 0.0f)
         modulator.phase = 0.5f;
 
@@ -371,5 +387,7 @@ void FilterTapDelay::render (Block block)
 
             return y;
         });
+
+    modulator.mode.end (block);
 }
 } // namespace Belvik::Qz4M

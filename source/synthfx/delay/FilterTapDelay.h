@@ -1,6 +1,7 @@
 #pragma once
 
 #include "synthfx/core/StereoEffect.h"
+#include "synthfx/delay/Crossfade.h"
 #include "synthfx/dsp/Followers.h"
 #include "synthfx/dsp/LongRing.h"
 #include "synthfx/dsp/TwoPole.h"
@@ -107,13 +108,14 @@ private:
             pitch
         };
 
-        float nextWave();
-        float shiftPitch (float wave);
+        void movePhase();
+        float getWave (int ofMode) const;
+        float shiftPitch();
         float process (float x, float fedBack);
 
         LongRing<float> line;
         Glide depth;
-        int mode = off;
+        Crossfade<int> mode;
         float phase = 0.0f, increment = 0.0f, previousRandom = 0.0f, nextRandom = 0.0f;
         float speed = 1.0f, pitchOffset = 0.0f, halfWindow = 1.0f;
     };

@@ -79,7 +79,7 @@ GrainCloud::GrainCloud (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
-    addGlides (dry, wet);
+    addGlides (dry, wet, feedback);
 }
 
 void GrainCloud::reset()
@@ -105,7 +105,7 @@ void GrainCloud::apply (int, float)
     const float periods = 0.01f * displayOf (lengthSlot);
     grainsPerFrame = displayOf (rateSlot) / sampleRate;
     grainLength = std::max (2.0f, periods / grainsPerFrame);
-    feedback = -mostFeedback * valueOf (feedbackSlot) * 2.0f / std::max (periods, 2.0f);
+    glideTo (feedback, -mostFeedback * valueOf (feedbackSlot) * 2.0f / std::max (periods, 2.0f));
 
     // Wide open, the high cut turns into a slight lift that makes up for the double read.
     filter.highCut.coefficient =
@@ -197,7 +197,8 @@ void GrainCloud::render (Block block)
             cloud = filter.process (cloud);
 
             // With a short or a long attack the level swells where grains overlap, and the loop would run away.
-            fedBack = cloud * (feedback / std::max (1.0f, -feedback * level / mostFeedback));
+            const float amount = feedback.next();
+            fedBack = cloud * (amount / std::max (1.0f, -amount * level / mostFeedback));
             return x * dry.next() + cloud * wet.next();
         });
 }

@@ -61,8 +61,8 @@ private:
     Grain grains[8];
     BandLimiter<Stereo> filter;
     Stereo fedBack {};
-    Glide dry, wet;
-    float grainsPerFrame = 0.0f, grainLength = 0.0f, feedback = 0.0f, phase = 0.0f;
+    Glide dry, wet, feedback;
+    float grainsPerFrame = 0.0f, grainLength = 0.0f, phase = 0.0f;
     int feedbackDelay = 0, nextGrain = 0;
     bool alternation = false;
 };

@@ -20,7 +20,7 @@ Chorus::Chorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
-    addGlides (dry, send, depth, delay, feedback, offset);
+    addGlides (dry, send, depth, delay, feedback, offset, rounding);
 }
 
 const void* Chorus::getData (uint32_t code, int64_t* size)
@@ -42,6 +42,7 @@ void Chorus::apply (int slot, float v)
         case rateSlot: lfo.setRate (displayOf (slot), sampleRate); break;
         case depthSlot: depth.target = framesOf (slot); break;
         case delaySlot: delay.target = framesOf (slot); break;
+        case waveSlot: glideTo (rounding, isOn (slot) ? 1.0f : 0.0f); break;
         case offsetSlot: offset.target = bipolar (v); break;
         case mixSlot:
             dry.target = dryLaw (v);
@@ -60,14 +61,14 @@ void Chorus::render (Block block)
         delay.begin (0.25f * controlStep, block.controlPeriod);
     }
 
-    const bool isRounded = isOn (waveSlot);
-
     block.transform (
         [&] (Stereo x)
         {
             const float left = wrapPhase (lfo.next() + offset.next());
             const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
-            const Stereo shape = isRounded ? (3.0f - 2.0f * triangle) * triangle * triangle : triangle;
+            const Stereo sine = (3.0f - 2.0f * triangle) * triangle * triangle;
+            const float share = rounding.next();
+            const Stereo shape = share * sine + (1.0f - share) * triangle;
             const Stereo delays = shape * depth.next() + delay.next();
             const Stereo taps = line.readSidesTwice (delays);
             line.write (feedback.next() * sum (taps) + send.next() * sum (x));

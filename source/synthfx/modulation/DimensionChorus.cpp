@@ -19,7 +19,7 @@ DimensionChorus::DimensionChorus (qvDSP_Parent* parent, HostContext* hostContext
     };
 
     setParameterTable (table, monoSlot);
-    addGlides (centre, depth, spread, cross, wet);
+    addGlides (centre, depth, spread, cross, wet, mono);
 }
 
 void DimensionChorus::reset()
@@ -42,23 +42,23 @@ void DimensionChorus::apply (int slot, float v)
             cross.target = 2.0f * v;
             break;
         case mixSlot: wet.target = 0.5f * v; break;
+        case monoSlot: glideTo (mono, isOn (slot) ? 1.0f : 0.0f); break;
     }
 }
 
 void DimensionChorus::render (Block block)
 {
-    const bool isMono = isOn (monoSlot);
-
     block.transform (
         [&] (Stereo input)
         {
-            const Stereo x = isMono ? both (input[0]) : input;
+            const float asMono = mono.next(), asStereo = 1.0f - asMono;
+            const Stereo x = asStereo * input + asMono * both (input[0]);
             const float direct = lowCut.highPass (mid (x));
             line.write (direct);
 
             const float middle = centre.next() - 1.0f, swing = bipolar (std::abs (lfo.next())) * depth.next();
             const float first = line.read (middle - swing), second = line.read (middle + swing + spread.next());
-            const Stereo cancelled = isMono ? Stereo { 0.0f, first } : Stereo { first, second };
+            const Stereo cancelled = asStereo * Stereo { first, second } + asMono * Stereo { 0.0f, first };
             return x - wet.next() * (first + second + direct - cross.next() * cancelled);
         });
 }

@@ -31,6 +31,6 @@ private:
     Ring<float> line;
     SweepLfo lfo;
     OnePole<float> lowCut;
-    Glide centre, depth, spread, cross, wet;
+    Glide centre, depth, spread, cross, wet, mono;
 };
 } // namespace Belvik::Qz4M

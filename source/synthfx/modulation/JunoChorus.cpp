@@ -23,6 +23,7 @@ JunoChorus::JunoChorus (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
+    addGlides (mono);
 }
 
 void JunoChorus::reset()
@@ -40,6 +41,7 @@ void JunoChorus::apply (int, float)
 {
     const int mode = (valueOf (firstSwitchSlot) > 0.5f ? 1 : 0) + (valueOf (secondSwitchSlot) > 0.5f ? 2 : 0);
     isEngaged = mode != 0;
+    glideTo (mono, isEngaged ? 1.0f : 0.0f);
     wantedWet = isEngaged ? valueOf (mixSlot) : 0.0f;
     noiseLevel = isEngaged && valueOf (noiseSlot) > 0.5f ? 0.0005f : 0.0f;
 
@@ -78,7 +80,7 @@ inline Stereo JunoChorus::playBack()
 void JunoChorus::render (Block block)
 {
     if (block.controlPeriod > 0)
-        isAtRest = ! isEngaged && wet.state < 1.0e-6f;
+        isAtRest = ! isEngaged && wet.state < 1.0e-6f && mono.current == 0.0f;
 
     if (isAtRest)
     {
@@ -97,8 +99,9 @@ void JunoChorus::render (Block block)
         {
             const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * random.nextBipolar() : 0.0f);
             record (x);
-            const float dry = 1.0f - wet.lowPass (wantedWet);
-            return lerp (both (x), playBack(), wet.state) * (1.75f - 0.75f * dry * dry * dry);
+            const float asMono = mono.next(), dry = 1.0f - wet.lowPass (wantedWet);
+            return lerp (asMono * both (x) + (1.0f - asMono) * input, playBack(), wet.state)
+                   * (1.75f - 0.75f * dry * dry * dry);
         });
 }
 } // namespace Belvik::Qz4M

@@ -18,7 +18,7 @@ FrequencyShifter::FrequencyShifter (qvDSP_Parent* parent, HostContext* hostConte
     };
 
     setParameterTable (table);
-    addGlides (mix);
+    addGlides (mix, feedback);
 }
 
 void FrequencyShifter::reset()
@@ -36,6 +36,7 @@ void FrequencyShifter::clearPath()
 void FrequencyShifter::apply (int, float)
 {
     const float ofNyquist = 2.0f * displayOf (frequencySlot) / sampleRate;
+    glideTo (feedback, 0.95f * valueOf (feedbackSlot));
     oscillator.increment = ofNyquist < 2.0e-6f ? 0 : uint32_t (std::min (ofNyquist, 0.996f) * 0x1p31f);
     mix.target = mode == indexOf (modeSlot) ? valueOf (mixSlot) : 0.0f; // a new mode waits for the fade-out
 }
@@ -73,15 +74,15 @@ void FrequencyShifter::render (Block block)
         mix.begin (controlStep, block.controlPeriod);
     }
 
-    const float feedback = 0.95f * valueOf (feedbackSlot);
     const Stereo directions { mode == up ? 1.0f : -1.0f, mode == down ? -1.0f : 1.0f };
 
     block.transform (
         [&] (Stereo x)
         {
-            const Stereo wet = mode == upAndDown ? closeLoop (oscillator.next()[0] * (2.0f * x + feedback * fedBack))
-                                                       * (1.0f - 0.7f * feedback)
-                                                 : closeLoop (shift (x + feedback * fedBack, directions));
+            const float amount = feedback.next();
+            const Stereo wet = mode == upAndDown ? closeLoop (oscillator.next()[0] * (2.0f * x + amount * fedBack))
+                                                       * (1.0f - 0.7f * amount)
+                                                 : closeLoop (shift (x + amount * fedBack, directions));
             return lerp (x, wet, mix.next());
         });
 }

@@ -42,7 +42,7 @@ private:
     QuadratureOscillator oscillator;
     OnePole<Stereo> dcBlocker;
     Stereo fedBack {};
-    Glide mix;
+    Glide mix, feedback;
     int mode = up;
 };
 } // namespace Belvik::Qz4M
