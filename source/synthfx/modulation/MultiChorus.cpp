@@ -30,6 +30,7 @@ MultiChorus::MultiChorus (qvDSP_Parent* parent, HostContext* hostContext) : Ster
     };
 
     setParameterTable (table);
+    addSwitches ({ voicesSlot, waveSlot });
     addGlides (fade, narrowing, dry, wet);
     fade.target = 1.0f;
 }

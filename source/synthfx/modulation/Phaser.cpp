@@ -46,6 +46,7 @@ Phaser::Phaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
+    addSwitches ({ polesSlot });
     addGlides (dry, wet, mix, feedback);
 }
 
@@ -71,6 +72,7 @@ void Phaser::apply (int slot, float v)
             break;
         case feedbackSlot: feedback.target = 0.92f * v; break;
         case lowCutSlot: lowCut.coefficient = std::min (cutoffOf (slot), highestLowCut); break;
+        case polesSlot: chain = indexOf (slot); break;
         case mixSlot:
             mix.target = v;
             dry.target = dryLaw (v);
@@ -133,7 +135,7 @@ void Phaser::render (Block block)
     if (block.controlPeriod > 0)
         increment = isOn (syncSlot) ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
 
-    switch (indexOf (polesSlot))
+    switch (chain)
     {
         case 0: return renderPoles<2> (block);
         case 1: return renderPoles<4> (block);

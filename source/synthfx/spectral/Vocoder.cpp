@@ -35,7 +35,8 @@ Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
-    addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix);
+    addSwitches ({ modulatorSlot, modeSlot });
+    addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix, fadeIn);
 }
 
 void Vocoder::reset()
@@ -51,10 +52,16 @@ void Vocoder::reset()
 
 void Vocoder::apply (int slot, float)
 {
+    if (slot == modulatorSlot)
+        modulatorIsRight = isOn (slot);
+
     if (slot == modeSlot && isDigital == isOn (modeSlot))
     {
         isDigital = ! isDigital;
         isDigital ? digital.reset() : analog.reset();
+
+        if (isPlaying())
+            fadeIn.current = 0.0f; // or its first frame would begin with an edge
     }
 
     modulatorMix.target = 4.0f * square (valueOf (modulatorMixSlot));
@@ -105,14 +112,12 @@ void Vocoder::render (Block block)
     if (isStale)
         configure();
 
-    const bool modulatorIsRight = isOn (modulatorSlot);
-
     block.transform (
         [&] (Stereo x)
         {
             const float modulator = modulatorIsRight ? x[1] : x[0], carrier = modulatorIsRight ? x[0] : x[1];
             float modulatorTreble, carrierTreble;
-            const Stereo lowBands { carrierSplit.process (carrier, &carrierTreble),
+            const Stereo lowBands { carrierSplit.process (carrier, &carrierTreble) * fadeIn.next(),
                                     modulatorSplit.process (preEmphasis.highPass (modulator), &modulatorTreble) };
 
             if (decimator.tick())

@@ -48,10 +48,10 @@ private:
     AllpassCrossover carrierSplit, modulatorSplit, outputFilter;
     OnePole<float> preEmphasis;
     Follower trebleEnvelope;
-    Glide modulatorMix, modulatorHigh, vocoderHigh, carrierMix;
+    Glide modulatorMix, modulatorHigh, vocoderHigh, carrierMix, fadeIn { 1.0f };
     ControlClock decimator;
     Stereo previousLowBands {};
     float held = 0.0f, bandGain = 0.0f;
-    bool isDigital = false, isStale = true;
+    bool modulatorIsRight = false, isDigital = false, isStale = true;
 };
 } // namespace Belvik::Qz4M
