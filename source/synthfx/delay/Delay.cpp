@@ -51,9 +51,10 @@ void Delay::apply (int, float)
     isOn (syncSlot) ? showAs (timeSlot, notes::delay) : showAs (timeSlot, freeTime);
     const float time =
         isOn (syncSlot) ? getSyncedTime (notes::delay.getNumber (valueOf (timeSlot))) : framesOf (timeSlot);
-    setTaps (Taps::fromRatio (time, valueOf (ratioSlot)));
+    auto wanted = Taps::fromRatio (time, valueOf (ratioSlot));
+    wanted.mode = indexOf (modeSlot);
+    setTaps (wanted);
 
-    mode = indexOf (modeSlot);
     updateFeedback();
     narrowing.target = 0.5f - 0.5f * square (valueOf (widthSlot));
     filter.lowCut.coefficient = cutoffOf (lowCutSlot);
@@ -68,7 +69,7 @@ void Delay::updateFeedback()
     leftFeedback.target = rightFeedback.target = feedback;
 
     // The shorter side repeats more often, so it loses less each time, and both die away together.
-    if (mode == stereo && valueOf (feedbackSlot) > 0.05f)
+    if (indexOf (modeSlot) == stereo && valueOf (feedbackSlot) > 0.05f)
         (ratio < 0.5f ? leftFeedback : rightFeedback).target = std::pow (feedback, 1.0f - std::abs (ratio - 0.5f));
 }
 
@@ -77,10 +78,15 @@ inline Stereo Delay::echo (Stereo x, Stereo heard, float feedbackFactor, float w
     const Stereo filtered = filter.process (heard);
     const Stereo feedback = Stereo { leftFeedback.next(), rightFeedback.next() } * feedbackFactor;
 
-    if (mode == mono)
-        record (both (mid (x) + feedback[0] * pickLonger (filtered)));
-    else
-        record (mode == cross ? swapped (x + feedback * filtered) : x + feedback * filtered);
+    record (byMode (
+        [&] (int mode)
+        {
+            if (mode == mono)
+                return both (mid (x) + feedback[0] * pickLonger (filtered));
+
+            const Stereo y = x + feedback * filtered;
+            return mode == cross ? swapped (y) : y;
+        }));
 
     return x * dry.next() + narrowed (filtered, narrowing.next()) * (wet.next() * wetFactor);
 }

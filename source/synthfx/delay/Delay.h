@@ -51,7 +51,6 @@ private:
 
     BandLimiter<Stereo> filter;
     Glide dry, wet, leftFeedback, rightFeedback, narrowing;
-    int mode = mono;
 };
 
 /** A `Delay` whose feedback and echoes duck or swell with the level of the input. */

@@ -95,7 +95,7 @@ void FinalDelay::updateGains()
     narrowing.target = 0.5f - 0.5f * width;
 
     // The later side is turned down by as much as it is later, as if it were a repeat of the other.
-    if (const auto& [left, right, crossed] = getTaps(); ! crossed)
+    if (const auto& [left, right, crossed, mode] = getTaps(); ! crossed)
     {
         const float excess = std::min (1.0f, float (std::abs (left - right)) / float (std::min (left, right)));
         (left > right ? leftWet : rightWet).target *= 1.0f - excess * width * (1.0f - valueOf (feedbackSlot));

@@ -15,6 +15,7 @@ protected:
     {
         int left = 1, right = 1;
         bool crossed = false; ///< each side hears the other's line
+        int mode = 0;         ///< of an effect that has several
 
         /** A ratio of 0 halves the left time, one of 1 the right time. */
         static Taps fromRatio (float time, float ratio);
@@ -45,6 +46,14 @@ protected:
     Stereo pickLongerOrBoth (Stereo x) const
     {
         return lerp (taps.from.pickLongerOrBoth (x), taps.to.pickLongerOrBoth (x), fadePosition);
+    }
+
+    /** What f (mode) answers. A new mode fades in with the taps, as a jump in the line clicks when it is heard. */
+    template <typename Function>
+    Stereo byMode (Function&& f) const
+    {
+        const Stereo y = f (taps.from.mode);
+        return taps.to.mode == taps.from.mode ? y : lerp (y, f (taps.to.mode), fadePosition);
     }
 
     void record (Stereo x) { line.write (x * fadeIn.next()); }

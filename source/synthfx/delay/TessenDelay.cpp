@@ -56,11 +56,12 @@ void TessenDelay::reset()
 
 void TessenDelay::apply (int, float)
 {
-    isPingPong = valueOf (modeSlot) > 0.5f;
+    const bool isPingPong = valueOf (modeSlot) > 0.5f;
     isOn (syncSlot) ? showAs (timeSlot, notes::echo) : showAs (timeSlot, freeTime);
     const float roundTrip =
         isOn (syncSlot) ? getSyncedTime (2.0f * notes::echo.getNumber (valueOf (timeSlot))) : framesOf (timeSlot);
-    setTaps (isPingPong ? Taps { int (roundTrip), int (0.5f * roundTrip) } : Taps::crossing (int (0.5f * roundTrip)));
+    setTaps (isPingPong ? Taps { int (roundTrip), int (0.5f * roundTrip), false, pingPong }
+                        : Taps::crossing (int (0.5f * roundTrip)));
 
     narrowing.target = isPingPong ? 0.0f : 0.5f; // heard only while ping-pong fades in
     feedback.target = 0.98f * (1.0f - square (1.0f - valueOf (feedbackSlot)));
@@ -77,8 +78,12 @@ void TessenDelay::render (Block block)
                   [this] (Stereo x, Stereo heard)
                   {
                       const Stereo y = filter.process (heard), blended = narrowed (y, narrowing.next());
-                      record (isPingPong ? both (mid (x) + pickLonger (y) * feedback.next()) : x + y * feedback.next());
-                      return x * dry.next() + (isPingPong ? blended : y) * wet.next();
+                      const float fedBack = feedback.next();
+                      record (byMode (
+                          [&] (int mode)
+                          { return mode == pingPong ? both (mid (x) + pickLonger (y) * fedBack) : x + y * fedBack; }));
+                      return x * dry.next()
+                             + byMode ([&] (int mode) { return mode == pingPong ? blended : y; }) * wet.next();
                   });
 }
 } // namespace Belvik::Qz4M

@@ -32,6 +32,11 @@ private:
         highCutSlot,
         mixSlot
     };
+    enum Mode
+    {
+        straight,
+        pingPong
+    };
 
     void reset() override;
     void apply (int slot, float v) override;
@@ -39,6 +44,5 @@ private:
 
     BandLimiter<Stereo> filter;
     Glide dry, wet, feedback, narrowing;
-    bool isPingPong = true;
 };
 } // namespace Belvik::Qz4M
