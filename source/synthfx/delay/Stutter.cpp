@@ -155,8 +155,9 @@ inline Stereo Stutter::play (Voice& played)
         return Stereo {};
 
     const auto& line = played.isFrozen ? frozenLine : liveLine;
+    const bool lineStands = played.isFrozen && voice.isFrozen;
     const Stereo y = line.read (played.delay) + line.read (played.delay + 0.5f * played.speedUp + 0.5f);
-    played.delay -= played.speedUp + (played.isFrozen ? 1.0f : 0.0f); // the frozen line stands still
+    played.delay -= played.speedUp + (lineStands ? 1.0f : 0.0f);
     return y * played.pan * (played.decay * played.fade * played.gate * played.volume);
 }
 
@@ -164,7 +165,7 @@ inline Stereo Stutter::nextRepeat (Stereo x, int frame)
 {
     liveLine.write (x);
 
-    if (! voice.isFrozen && ! (crossfade < 1.0f && oldVoice.isFrozen))
+    if (! voice.isFrozen) // from the first frame of an interval: a gap in the line would click once that is frozen
         frozenLine.write (x);
 
     if (framesToInterval < 0.5f)
