@@ -50,7 +50,7 @@ bool Flanger::handleMessage (uint32_t code, void*, int64_t)
 void Flanger::reset()
 {
     line.resize (int (0.04f * sampleRate));
-    clear (lfo, moving.taps, moving.lowCut, triggerFade, framesToSteer, wasTriggered);
+    clear (lfo, moving.taps, moving.lowCut, triggerFade, framesToSteer, wasTriggered, restarts);
     moving.trebleLift = { 1.32f };
 }
 
@@ -92,7 +92,7 @@ void Flanger::followTrigger (int frames)
     {
         wasTriggered = true;
         triggerFade = 1.0f;
-        lfo.phase = 0.0;
+        restarts = std::exchange (lfo.phase, 0.0) != 0.0;
     }
     else if (! isOn (triggerSlot) && triggerFade > 0.0f)
     {
@@ -125,13 +125,14 @@ void Flanger::render (Block block)
 
     // Over so few frames even the fastest sweep is a straight line to within a fiftieth of a sample.
     constexpr int straightFrames = 16;
+    constexpr int framesToRestart = 128; // a faster way back to the start of the sweep would tick
 
     Moving now = moving; // a copy, which the writes to the line cannot touch
 
     for (int frame = 0; frame < block.frames;)
     {
         if (framesToSteer == 0)
-            steerTaps (now.taps, framesToSteer = straightFrames);
+            steerTaps (now.taps, framesToSteer = std::exchange (restarts, false) ? framesToRestart : straightFrames);
 
         const int count = std::min (framesToSteer, block.frames - frame);
         framesToSteer -= count;

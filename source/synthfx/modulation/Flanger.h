@@ -60,6 +60,6 @@ private:
     Glide delay, depth, wave, offset;
     float triggerFade = 0.0f, increment = 0.0f;
     int framesToSteer = 0;
-    bool wasTriggered = false;
+    bool wasTriggered = false, restarts = false;
 };
 } // namespace Belvik::Qz4M

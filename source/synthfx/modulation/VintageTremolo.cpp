@@ -2,6 +2,8 @@
 
 #include "synthfx/dsp/Generators.h"
 
+#include <utility>
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -35,7 +37,11 @@ void VintageTremolo::reset()
 void VintageTremolo::apply (int, float)
 {
     const float rate = valueOf (rateSlot);
-    const bool pans = isOn (modeSlot);
+    const bool pans = isOn (modeSlot), wasSquare = std::exchange (isSquare, isOn (shapeSlot));
+
+    // The lamp's gain counts twice.
+    if (isSquare != wasSquare)
+        gain = isSquare ? Stereo { std::sqrt (std::abs (gain[0])), std::sqrt (std::abs (gain[1])) } : gain * gain;
 
     isOn (syncSlot) ? showAs (rateSlot, types::divisions) : showAs (rateSlot, freeRate);
     increment = isOn (syncSlot) ? float (std::min (types::divisions.getNumber (rate) * host().beatsPerSample, 0.5))
@@ -92,6 +98,6 @@ void VintageTremolo::render (Block block)
         phase =
             getSyncedPhase (host(), types::divisions.getNumber (valueOf (rateSlot)), 0.5f - valueOf (syncPhaseSlot));
 
-    isOn (shapeSlot) ? renderSquare (block) : renderSine (block);
+    isSquare ? renderSquare (block) : renderSine (block);
 }
 } // namespace Belvik::Qz4M

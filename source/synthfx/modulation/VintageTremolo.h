@@ -37,5 +37,6 @@ private:
     Stereo gain {};
     float phase = 0.0f, increment = 0.0f, rightOffset = 0.0f; // in cycles
     float attack = 0.0f, release = 0.0f, duty = 0.0f;
+    bool isSquare = false;
 };
 } // namespace Belvik::Qz4M
