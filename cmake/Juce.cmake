@@ -57,8 +57,7 @@ endfunction()
 #
 # A host may hide the editor while a knob is held, and the button goes up over another window, where JUCE would go on
 # turning the knob. Here the pointer lets go as it leaves the hidden window, and whenever an event says that no button is
-# down. Where the host has closed the editor instead, that is as the pointer enters the next one, whose first click would
-# be lost.
+# down. That may be as the next editor opens under a pointer that stands still, where JUCE would lose the first click.
 #
 # Of two windows JUCE puts the wrong one behind the other: the question whether a file may be replaced behind the file
 # window that asks it.
