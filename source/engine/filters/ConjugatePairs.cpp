@@ -93,7 +93,6 @@ public:
     {
         this->addCutoff();
         this->addShape (VtoFilter::resonance, "", 0, [] (float v) { return std::to_string (nearest (100 * v)); });
-        this->resonanceGlides = true;
     }
 
     NoteCutoff cutoffLaw() const override { return { 0, 1.75f }; }

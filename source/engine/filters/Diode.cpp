@@ -22,7 +22,6 @@ public:
         useSettings (settings);
         addCutoffWithRange();
         addShape (resonance, "Rez", 0.5f);
-        resonanceGlides = true;
         addParameter (spare, "", 0.5f); // does nothing, but patches store it
     }
 

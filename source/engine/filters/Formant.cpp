@@ -1,6 +1,7 @@
 // "@Formant": five peaks side by side that sing a vowel, and a morph from one vowel to another.
 #include "engine/dsp/Biquad.h"
 #include "engine/dsp/Quad.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/filters/PlainFilter.h"
 #include "engine/filters/Vowels.h"
 
@@ -142,6 +143,7 @@ public:
         auto const vowelName = [] (float v) { return vowelAt (v).name; };
 
         useSettings (settings);
+        glidesByItself = true;
         addShape (startVowel, "Start", 0, vowelName);
         addShape (endVowel, "End", 1, vowelName);
         addShape (morph, "Morph", 1);

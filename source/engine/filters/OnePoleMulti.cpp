@@ -39,7 +39,6 @@ public:
         useSettings (settings);
         addCutoffWithRange();
         addShape (mode, "", 0, [] (float v) { return isHighPass (v) ? "HiPass" : "LowPass"; });
-        firstFading = mode;
     }
 
     static bool isHighPass (float v) { return v >= 1; } // only at the very end of the knob

@@ -88,7 +88,7 @@ public:
         SvfCascade<numStages, exact> kernel;
         kernel.rate = getSampleRate();
         kernel.set (hertzAt (getParameter (cutoff)) * getInverseSampleRate(), resonanceAt (getParameter (resonance)));
-        kernel.mode = settings.internalClipping ? kernel.clipping : 0;
+        kernel.mode = settings.internalClipping ? kernel.clipping : kernel.linear;
         kernel.weights = weightsAt (parameterValues());
         strikeKernel (kernel, samples);
     }
@@ -113,6 +113,7 @@ public:
         {
             float const rate = filter.getSampleRate();
             this->kernel.rate = rate;
+            this->kernel.mode = filter.settings.internalClipping ? this->kernel.clipping : this->kernel.linear;
 
             // Beyond 48 kHz tuning takes three times as long. Nobody hears that it is done less often.
             this->framesPerTuning = rate <= 48000 ? 1 : rate <= 96000 ? 4 : 8;
@@ -136,12 +137,15 @@ public:
             weights.duringPiece (offset, frames,
                                  [&] (auto next, int from, int count)
                                  {
-                                     auto& kernel = this->kernel;
-                                     kernel.weights = next;
-                                     kernel.weightStep = next() - kernel.weights;
-                                     kernel.mode = (filter.settings.internalClipping ? kernel.clipping : 0)
-                                                   + (kernel.weightStep == 0 ? 0 : kernel.gliding);
-                                     Voice::FilterVoice::process (in, out, from, count);
+                                     // While they move, each frame has its own.
+                                     auto ahead = next;
+                                     int const atOnce = ahead() == next ? count : 1;
+
+                                     for (int done = 0; done < count; done += atOnce)
+                                     {
+                                         this->kernel.weights = next();
+                                         Voice::FilterVoice::process (in, out, from + done, atOnce);
+                                     }
                                  });
             return true;
         }

@@ -17,7 +17,6 @@ public:
         useSettings (settings);
         addCutoffWithRange();
         addShape (resonance, "Rez", 0.5f);
-        resonanceGlides = true;
     }
 
     NoteCutoff cutoffLaw() const override { return settings.law(); }

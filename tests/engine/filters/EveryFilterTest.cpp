@@ -100,7 +100,7 @@ std::vector<Filter> allFilters()
         { "@TRF", 641, selector ("HP", { lowPass (4), highPass (4) }), sines },
         { "@TRANSFLT", 320, { { {}, lowPass (4) } } },
         { "@OTAF", 641,
-          selector ("Mode", { lowPass (4), highPass (4), bandPass (4) })
+          selector ("Mode", { lowPass (4), highPass (4), bandPass (4) }, { { "12dB", 0 } })
               + selector ("Mode", { lowPass (2), highPass (2), bandPass (2) }, { { "12dB", 1 } }),
           stepped },
         { "@SH101F", 641, selector ("12dB", { lowPass (2), lowPass (4) }), stepped },
@@ -115,7 +115,8 @@ std::vector<Filter> allFilters()
           0,
           100,
           "" },
-        { "@QRLFSVF", 320, selector ("Output", vaSvfTaps) + selector ("Output", vaSvfTaps, { { "SEM", 1 } }) },
+        { "@QRLFSVF", 320,
+          selector ("Output", vaSvfTaps, { { "SEM", 0 } }) + selector ("Output", vaSvfTaps, { { "SEM", 1 } }) },
         { "@QRLFKorg35", 320, selector ("Output", { lowPass (2), highPass (1), lowPass (2) }) },
         { "@QRLFKesh", 320, ladderTaps },
         { "@QRLFDiode", 160, ladderTaps, { "{}" }, 0, 200 },
@@ -272,20 +273,34 @@ TEST_P (EveryFilter, GoesFromModeToModeWithoutAClick)
 {
     constexpr int length = 172 * 128, cycles = 28; // a bass tone that can be repeated
     auto const tone = sine ((double) cycles / length, length, 0.5f);
+    float const remembered = filter.id == "@OTAF" ? 0.04f : 1e-4f; // its feedback dies away over seconds
+    std::vector<Signal> settled;
 
-    for (auto const& variant : filter.variants)
+    forEachMode (44100,
+                 [&] (Mode const&)
+                 {
+                     bench->render (tone);
+                     settled.push_back (bench->render (tone));
+                 });
+
+    for (size_t i = 0; i < settled.size(); ++i)
     {
-        effect = &bench.emplace().add (filter.id, variant);
-        bench->render (tone);
+        auto const& variant = filter.variants[i / filter.modes.size()];
+        auto const& mode = filter.modes[i % filter.modes.size()];
 
-        for (int round = 0; round < 2; ++round)
-            for (auto const& mode : filter.modes)
-            {
-                for (auto const& [name, value] : mode.knobs)
-                    effect->setParameter (knobIndex (*effect, name), value); // heard from the next tick on
+        if (i % filter.modes.size() == 0)
+        {
+            effect = &bench.emplace().add (filter.id, variant);
+            bench->render (tone);
+        }
 
-                EXPECT_LT (clickIn (bench->render (tone)), 0.005f) << variant << testing::PrintToString (mode.knobs);
-            }
+        for (auto const& [name, value] : mode.knobs)
+            effect->setParameter (knobIndex (*effect, name), value); // heard from the next tick on
+
+        SCOPED_TRACE (variant + testing::PrintToString (mode.knobs));
+        auto const heard = bench->render (tone);
+        EXPECT_LT (clickIn (heard), 0.005f);
+        EXPECT_LT (peakOf (slice (difference (heard, settled[i]), length / 2)), remembered);
     }
 }
 

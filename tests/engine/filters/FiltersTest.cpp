@@ -247,20 +247,22 @@ TEST (Filters, SoundAtHighRatesAsTheyDoAt48kHz)
 
 TEST (Filters, GlideInPiecesOfAnyLengthAlike)
 {
-    std::pair<char const*, float> const cases[] {
-        { "@SVF", 48000 }, { "@SVF", 96000 }, { "@SVF", 192000 }, { "@TRF", 48000 }
+    std::tuple<char const*, char const*, float> const cases[] {
+        { "@SVF", "Cutoff", 48000 }, { "@SVF", "Cutoff", 96000 },   { "@SVF", "Cutoff", 192000 },
+        { "@TRF", "Cutoff", 48000 }, { "@DIOD", "Cutoff", 192000 }, { "@SVF2", "Mode", 48000 },
+        { "@OTAF", "Mode", 96000 },  { "@XPANDF", "Mode", 48000 },  { "@QRLFKesh", "Output", 96000 },
     };
 
-    for (auto const& [id, rate] : cases)
+    for (auto const& [id, knob, rate] : cases)
     {
-        auto const inPiecesOf = [id = id, rate = rate] (int frames)
+        auto const inPiecesOf = [id = id, knob = knob, rate = rate] (int frames)
         {
             FilterBench bench (id, { { "Rez", 0.9f } }, {}, rate);
             Signal output;
 
             for (int jump = 0; jump < 8; ++jump)
             {
-                bench.filter.setParameter (Vto::VtoFilter::cutoff, jump % 2 == 0 ? 0.8f : 0.4f);
+                bench.filter.setParameter (indexOf (bench.filter, knob), jump % 2 == 0 ? 0.8f : 0.4f);
 
                 for (int length : { 1001, 90 * 128 })
                 {
@@ -272,7 +274,7 @@ TEST (Filters, GlideInPiecesOfAnyLengthAlike)
             return output;
         };
 
-        EXPECT_EQ (inPiecesOf (50), inPiecesOf (128)) << id << " at " << rate;
+        EXPECT_EQ (inPiecesOf (50), inPiecesOf (128)) << id << " " << knob << " at " << rate;
     }
 }
 

@@ -16,17 +16,16 @@ template <int numStages, int accuracy>
 class SvfCascade
 {
 public:
-    // Flags of the mode
     enum
     {
-        clipping = 1, // what each stage hands on, never its states
-        gliding = 2   // the weights
+        linear,
+        clipping // what each stage hands on, never its states
     };
 
-    static constexpr int numModes = 4;
-    int mode = 0;
+    static constexpr int numModes = 2;
+    int mode = linear;
     float rate = 0;
-    MixedOutputSvf::Weights weights, weightStep; // what each frame adds
+    MixedOutputSvf::Weights weights;
 
     void clear() { stages = {}; }
     void set (float cycles, float resonance) { svf.set<accuracy> (cycles, resonance, rate); }
@@ -36,14 +35,11 @@ public:
     {
         Quad x { input[0], input[1] };
 
-        if constexpr ((selected & gliding) != 0)
-            weights += weightStep;
-
         for (auto& stage : stages)
         {
             x = svf.step (x, weights, stage.s1, stage.s2);
 
-            if constexpr ((selected & clipping) != 0)
+            if constexpr (selected == clipping)
                 x = Quad { smoothClip (x[0]), smoothClip (x[1]) };
         }
         return { x[0], x[1] };

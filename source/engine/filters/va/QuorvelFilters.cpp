@@ -16,7 +16,6 @@ protected:
         : PlainFilter<Kernel> (instrument, name, info)
     {
         this->addCutoff();
-        this->firstFading = VtoFilter::cutoff + 1;
     }
 
     void addOutput (int index)
