@@ -242,3 +242,45 @@ TEST (Modulation, MultiChorusLeavesTheBassDryInEveryLayout)
         }
     }
 }
+
+TEST (Choices, MoveWithoutAClickAlsoWhereTheSidesDiffer)
+{
+    const std::tuple<const char*, const char*, Rig::Settings> cases[] {
+        { "Chorus", "LfoWave", {} },
+        { "DimensionChorus", "MonoMode", {} },
+        { "Flanger", "Trigger", {} },
+        { "JunoChorus", "Mode1Param", {} },
+        { "MultiChorus", "Mode", {} },
+        { "MultiChorus", "LfoWave", {} },
+        { "Phaser", "Poles", {} },
+        { "RotarySpeaker", "Model", {} },
+        { "VintagePhaser", "Model", {} },
+        { "VintageTremolo", "Shape", {} },
+        { "Delay", "Mode", {} },
+        { "FilterTapDelay", "ModMode", { { "ModDepth", 0.9f } } },
+        { "GrainCloud", "Feedback", {} },
+        { "Stutter", "Freeze", { { "NumSteps", 0.0f } } },
+        { "TessenDelay", "Mode", { { "Mix", 0.5f } } },
+        { "FrequencyShifter", "Feedback", {} },
+        { "Vocoder", "Mode", {} },
+        { "Vocoder", "Modulator", {} },
+    };
+
+    for (const auto& [name, id, settings] : cases)
+    {
+        Rig rig (name, settings);
+        Sound sound (sine (55.0, 4 * second, 0.5f), sine (82.5, 4 * second, 0.5f));
+        const int blocksPerMove = 61;
+
+        for (int block = 0; block < 4 * second / blockSize; ++block)
+        {
+            if (block % blocksPerMove == 0)
+                rig.set (id, block / blocksPerMove % 2 == 0 ? 0.0f : 1.0f);
+
+            rig.process (sound, block * blockSize, blockSize);
+        }
+
+        for (const auto& side : { sound.left, sound.right })
+            EXPECT_LT (signals::clickIn (side), 0.02f) << name << " " << id;
+    }
+}
