@@ -43,6 +43,8 @@ public:
     void ClickInToolbar (Place place) const { ClickOnScreen (editor->getScreenPosition() + place); }
     void Click (Place onPage) const { ClickOnScreen (ToScreen ({ onPage, onPage }).getPosition()); }
 
+    void ClickInPlace() const { PressButton (Button1); }
+
     void TurnWheel (Place onPage) const
     {
         MoveTo (onPage);
@@ -59,6 +61,8 @@ public:
         action();
         SetButton (Button1, false);
     }
+
+    void Close() { editor = nullptr; }
 
     void Show (bool visible) const
     {
@@ -151,7 +155,7 @@ private:
     }
 
     const std::unique_ptr<Display, int (*) (Display*)> display { XOpenDisplay (nullptr), XCloseDisplay };
-    const std::unique_ptr<juce::AudioProcessorEditor> editor;
+    std::unique_ptr<juce::AudioProcessorEditor> editor;
 };
 
 /** The plug-in's settings file with one GUI scale, for instances that are made while it lives. */
@@ -277,6 +281,25 @@ TEST (Editor, AKnobIsNotHeldAnymoreAfterItsWindowWasHidden)
     waitForMessages();
     EXPECT_EQ (stopTime.getValue(), before);
     EXPECT_TRUE (window.Changes (stopTimeDial, [&] { window.TurnWheel (stopTimeDial.getCentre()); }));
+}
+
+TEST (Editor, TakesItsFirstClickThoughTheLastOneWasClosedWithAKnobHeld)
+{
+    Track track;
+    {
+        HostWindow window (*track.plugin);
+        window.Hold (stopTimeDial.getCentre(),
+                     [&]
+                     {
+                         RunMessagesFor (200);
+                         window.Close();
+                     });
+    }
+
+    // The next one opens under the pointer, which stands still.
+    const HostWindow window (*track.plugin, Place (40, 40) + stopTimeDial.getCentre() - stopSymbol);
+    window.ClickInPlace();
+    EXPECT_TRUE (RunMessagesUntil ([&] { return track.player["Active"].getValue() == 1; }));
 }
 
 // Such as whether a file may be overwritten. A click beside it sorts the windows.

@@ -75,6 +75,19 @@ public:
         return colour.getRed() > 200 && colour.getGreen() < 100;
     }
 
+    /** Of the editor itself, in this window. */
+    int GetEditorWidth() const
+    {
+        ::Window root, parent, *editors = nullptr;
+        unsigned count = 0, width = 0, height, border, depth;
+        int x, y;
+        XQueryTree (display.get(), window, &root, &parent, &editors, &count);
+        if (count > 0)
+            XGetGeometry (display.get(), editors[0], &root, &x, &y, &width, &height, &border, &depth);
+        XFree (editors);
+        return int (width);
+    }
+
     IPtr<IPlugView> view;
 
 private:
@@ -171,5 +184,24 @@ TEST (Editor, OpensAtTheScaleThatTheHostHasJustNamed)
         ViewRect size;
         window.view->getSize (&size);
         EXPECT_EQ (size.getWidth(), 960 * scale);
+    }
+}
+
+TEST (Editor, GrowsAlsoInAHostThatLeavesTheEditorsOwnWindowAlone)
+{
+    Module module;
+    Instance track (module);
+    const EditorWindow window (track, 0, [] (EditorWindow&) {});
+
+    for (const auto scale : { 2.0f, 1.25f, 0.5f })
+    {
+        FUnknownPtr<IPlugViewContentScaleSupport> (window.view)->setContentScaleFactor (scale);
+        EXPECT_TRUE (RunMessagesUntil (
+            [&]
+            {
+                window.CallTimers();
+                return window.GetEditorWidth() == int (960 * scale);
+            }))
+            << scale;
     }
 }
