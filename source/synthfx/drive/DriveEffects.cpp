@@ -105,7 +105,7 @@ void Distortion::reset()
     toneSplit = { cutoffAt (1000.0f) };
 }
 
-void Distortion::apply (int, float)
+void Distortion::apply (int slot, float)
 {
     const float tilt = decibelsToGain (12.0f * bipolar (valueOf (toneSlot)));
     drive.target = gainOf (driveSlot);
@@ -116,17 +116,31 @@ void Distortion::apply (int, float)
     inputFilter.lowCut.coefficient = cutoffOf (lowCutSlot);
     inputFilter.highCut.coefficient = highCutOf (highCutSlot);
     postCut.coefficient = highCutOf (postCutSlot);
+
+    if (slot == modeSlot)
+        curve.set (indexOf (slot));
+
+    if (! isPlaying())
+        curve.snap();
+}
+
+inline Stereo Distortion::bend (Stereo x)
+{
+    const Stereo y = distort (curve.from, x);
+    return curve.from == curve.to ? y : lerp (y, distort (curve.to, x), curve.next());
 }
 
 void Distortion::render (Block block)
 {
+    curve.begin (controlStep, block);
     block.transform (
-        [this, curve = indexOf (modeSlot)] (Stereo x)
+        [this] (Stereo x)
         {
-            const Stereo y = dcBlocker.highPass (distort (curve, inputFilter.process (x) * drive.next() + bias.next()));
+            const Stereo y = dcBlocker.highPass (bend (inputFilter.process (x) * drive.next() + bias.next()));
             const Stereo low = toneSplit.lowPass (y);
             return lerp (x, postCut.lowPass (low * bass.next() + (y - low) * treble.next()), mix.next());
         });
+    curve.end (block);
 }
 
 //==============================================================================
@@ -150,8 +164,8 @@ DiodeClip::DiodeClip (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table);
-    addGlides (mix);
-    addGains (drive, output);
+    addGlides (softness, cutoff, resonance, mix);
+    addGains (drive, positiveThreshold, negativeThreshold, output);
 }
 
 void DiodeClip::reset()
@@ -163,10 +177,11 @@ void DiodeClip::reset()
 void DiodeClip::apply (int, float)
 {
     const float symmetry = bipolar (valueOf (symmetrySlot));
-    positiveThreshold = decibelsToGain (displayOf (thresholdSlot) - 12.0f * std::max (symmetry, 0.0f));
-    negativeThreshold = decibelsToGain (displayOf (thresholdSlot) + 12.0f * std::min (symmetry, 0.0f));
-    softness = 0.5f * (1.0f - valueOf (hardnessSlot)) + 0.001f;
-    cutoff = 2.0f * displayOf (cutoffSlot) * inverseSampleRate;
+    glideTo (positiveThreshold, decibelsToGain (displayOf (thresholdSlot) - 12.0f * std::max (symmetry, 0.0f)));
+    glideTo (negativeThreshold, decibelsToGain (displayOf (thresholdSlot) + 12.0f * std::min (symmetry, 0.0f)));
+    glideTo (softness, 0.5f * (1.0f - valueOf (hardnessSlot)) + 0.001f);
+    glideTo (cutoff, 2.0f * displayOf (cutoffSlot) * inverseSampleRate);
+    glideTo (resonance, valueOf (resonanceSlot));
     drive.target = gainOf (driveSlot);
     output.target = gainOf (outputSlot) / std::sqrt (drive.target);
     mix.target = valueOf (mixSlot);
@@ -174,8 +189,8 @@ void DiodeClip::apply (int, float)
 
 float DiodeClip::conduct (float x) const
 {
-    const float threshold = x > 0.0f ? positiveThreshold : negativeThreshold;
-    const float excess = std::abs (x) - threshold, knee = threshold * softness;
+    const float threshold = x > 0.0f ? positiveThreshold.current : negativeThreshold.current;
+    const float excess = std::abs (x) - threshold, knee = threshold * softness.current;
     return excess > 0.0f ? std::copysign (threshold + knee * std::log (1.0f + excess / knee), x) : x;
 }
 
@@ -185,7 +200,13 @@ void DiodeClip::render (Block block)
         [this] (Stereo x)
         {
             if (clock.tick())
-                filter.setCutoffAndResonance (cutoff, valueOf (resonanceSlot));
+                filter.setCutoffAndResonance (cutoff.current, resonance.current);
+
+            positiveThreshold.next();
+            negativeThreshold.next();
+            softness.next();
+            cutoff.next();
+            resonance.next();
 
             const Stereo driven = x * drive.next();
             return lerp (x, filter.processPair (0, Stereo { conduct (driven[0]), conduct (driven[1]) }) * output.next(),
@@ -284,6 +305,7 @@ void Decimator::apply (int, float)
     levels = std::exp2 (displayOf (bitsSlot) - 1.0f);
     cutoff = 2.0f * displayOf (cutoffSlot) * inverseSampleRate;
     envelope.release = timeCoefficientOf (envReleaseSlot);
+    postFilterSwitch.setOn (! isPlaying(), isOn (postFilterSlot), sampleRate);
     output.target = gainOf (outputSlot);
     mix.target = valueOf (mixSlot);
 }
@@ -311,7 +333,7 @@ float Decimator::decimate (Channel& channel, float x, float lfoValue, bool retun
             cutoff * std::exp2 (sweepOctaves * bipolar (valueOf (lfoToCutoffSlot)) * lfoValue),
             valueOf (resonanceSlot));
 
-    return isOn (postFilterSlot) ? channel.postFilter.processStage (0, channel.held) : channel.held;
+    return channel.held;
 }
 
 void Decimator::render (Block block)
@@ -324,9 +346,15 @@ void Decimator::render (Block block)
             envelope.follow (peak (x));
             const float phase = lfo.next();
             const bool retune = clock.tick();
-            const Stereo y { decimate (channels[0], x[0], TempoLfo::shape (wave, phase), retune),
-                             decimate (channels[1], x[1], TempoLfo::shape (wave, fraction (phase + rightOffset)),
-                                       retune) };
+            const Stereo held { decimate (channels[0], x[0], TempoLfo::shape (wave, phase), retune),
+                                decimate (channels[1], x[1], TempoLfo::shape (wave, fraction (phase + rightOffset)),
+                                          retune) };
+            const Stereo y =
+                postFilterSwitch.process (held,
+                                          [this] (Stereo z) {
+                                              return Stereo { channels[0].postFilter.processStage (0, z[0]),
+                                                              channels[1].postFilter.processStage (0, z[1]) };
+                                          });
             return lerp (x, y * output.next(), mix.next());
         });
 }
@@ -380,6 +408,8 @@ void FuzzWah::reset()
 
 void FuzzWah::apply (int, float)
 {
+    fuzzSwitch.setOn (! isPlaying(), isOn (fuzzOnSlot), sampleRate);
+    switchWah();
     isOn (modModeSlot) ? showAs (modRateSlot, upToOneSecond) : showAs (modRateSlot, types::divisions);
     lfo.setRate (true, valueOf (modRateSlot), host());
     pedal.coefficient = onePoleCoefficient (std::min (0.1f, 20.0f * lfo.increment));
@@ -392,6 +422,18 @@ void FuzzWah::apply (int, float)
     drive.target = gainOf (fuzzSlot);
     level.target = 4.0f * square (valueOf (fuzzLevelSlot));
     mix.target = valueOf (mixSlot);
+}
+
+/** The two change places while one is out, as there is no order then. */
+void FuzzWah::switchWah()
+{
+    if (wahSwitch.isOff())
+        filter.reset(); // its resonance had another level at its old place
+
+    if (! isPlaying() || fuzzSwitch.isOff() || wahSwitch.isOff())
+        wahFirst = isOn (wahFirstSlot);
+
+    wahSwitch.setOn (! isPlaying(), isOn (wahOnSlot) && wahFirst == isOn (wahFirstSlot), sampleRate);
 }
 
 void FuzzWah::movePedal (Stereo x)
@@ -411,21 +453,23 @@ Stereo FuzzWah::fuzz (Stereo x)
 {
     const Stereo y =
         tone.lowPass (dcBlocker.highPass (saturateBiased (x * drive.next(), valueOf (biasSlot)))) * level.next();
-    return isOn (fuzzOnSlot) ? y : x;
+    return fuzzSwitch.process (x, [y] (Stereo) { return y; });
 }
 
-Stereo FuzzWah::wah (Stereo x) { return isOn (wahOnSlot) ? tame (filter.processPair (0, x)) : x; }
+Stereo FuzzWah::wah (Stereo x)
+{
+    return wahSwitch.process (x, [this] (Stereo y) { return tame (filter.processPair (0, y)); });
+}
 
 void FuzzWah::render (Block block)
 {
     lfo.beginBlock (true, host());
-    const bool wahFirst = isOn (wahFirstSlot);
 
-    if (std::exchange (wahWasFirst, wahFirst) != wahFirst && isOn (fuzzOnSlot))
-        filter.reset(); // its resonance had another level at its old place
+    if (block.controlPeriod > 0)
+        switchWah();
 
     block.transform (
-        [this, wahFirst] (Stereo x)
+        [this] (Stereo x)
         {
             movePedal (x);
             return lerp (x, wahFirst ? fuzz (wah (x)) : wah (fuzz (x)), mix.next());
@@ -458,6 +502,7 @@ VintageFilter::VintageFilter (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
+    addSwitches ({ modeSlot });
     addGlides (fat, output);
 }
 
@@ -467,12 +512,17 @@ void VintageFilter::reset()
     clock = makeCutoffClock (sampleRate);
 }
 
-void VintageFilter::apply (int, float)
+void VintageFilter::apply (int slot, float)
 {
+    if (slot == modeSlot)
+    {
+        filter.reset(); // the stages that come in still ring from their last time
+        filter.mode = indexOf (slot) < 2 ? MultiPoleFilter::lowPassMode : MultiPoleFilter::highPassMode;
+        isSteep = indexOf (slot) % 2 == 1;
+    }
+
     showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
     lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
-    filter.mode = indexOf (modeSlot) < 2 ? MultiPoleFilter::lowPassMode : MultiPoleFilter::highPassMode;
-    isSteep = indexOf (modeSlot) % 2 == 1;
     envelope.attack = timeCoefficientOf (attackSlot);
     envelope.release = timeCoefficientOf (releaseSlot);
     fat.target = valueOf (fatSlot);

@@ -3,6 +3,8 @@
 // Effects that bend the waveform, and the filters that are driven with it.
 
 #include "synthfx/core/StereoEffect.h"
+#include "synthfx/delay/Crossfade.h"
+#include "synthfx/dsp/Bypass.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
 
@@ -54,7 +56,9 @@ private:
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
+    Stereo bend (Stereo x);
 
+    Crossfade<int> curve;
     BandLimiter<Stereo> inputFilter;
     OnePole<Stereo> dcBlocker, toneSplit, postCut;
     Glide drive, bias, bass, treble, mix;
@@ -86,8 +90,7 @@ private:
 
     MultiPoleFilter filter;
     ControlClock clock;
-    Glide drive, output, mix;
-    float positiveThreshold = 1.0f, negativeThreshold = 1.0f, softness = 1.0f, cutoff = 0.0f;
+    Glide drive, positiveThreshold, negativeThreshold, softness, cutoff, resonance, output, mix;
 };
 
 /** Adds saturated bass and treble. */
@@ -164,6 +167,7 @@ private:
     TempoLfo lfo;
     Follower envelope;
     ControlClock clock;
+    Bypass postFilterSwitch;
     Glide output, mix;
     float holdStep = 1.0f, levels = 1.0f, cutoff = 0.0f;
 };
@@ -203,6 +207,7 @@ private:
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
+    void switchWah();
     void movePedal (Stereo x);
     Stereo fuzz (Stereo x);
     Stereo wah (Stereo x);
@@ -213,9 +218,10 @@ private:
     Follower envelope;
     OnePole<float> pedal;
     ControlClock clock;
+    Bypass fuzzSwitch, wahSwitch;
     Glide drive, level, mix;
     float envelopeGain = 1.0f, lowestCutoff = 0.0f, sweepRatio = 1.0f;
-    bool wahWasFirst = false;
+    bool wahFirst = false;
 };
 
 /** A saturating synthesizer filter that runs at twice the rate. */

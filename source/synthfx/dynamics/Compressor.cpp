@@ -48,7 +48,7 @@ Compressor::Compressor (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
 
 void Compressor::reset()
 {
-    clear (envelope, activity);
+    clear (envelope, activity, oldShare);
     gain = { cutoffAt (2000.0f), 1.0f };
     lowKey = { cutoffAt (200.0f) };
     highKey = { cutoffAt (3000.0f) };
@@ -75,13 +75,21 @@ void Compressor::buildCurve()
     constexpr float decibelsPerEntry = 3.0103f;
     const float knee = 24.0f * valueOf (kneeSlot), thresholdLevel = displayOf (thresholdSlot);
 
-    for (int entry = 0; entry <= 2 * unityEntry; ++entry)
+    for (size_t entry = 0; entry < curve.size(); ++entry)
     {
-        const float distance = decibelsPerEntry * float (entry - unityEntry) - thresholdLevel;
+        const float distance = decibelsPerEntry * (float (entry) - unityEntry) - thresholdLevel;
         const float over = std::abs (distance) < 0.5f * knee ? square (distance + 0.5f * knee) / (2.0f * knee)
                                                              : std::max (distance, 0.0f);
+        oldCurve[entry] = lerp (curve[entry], oldCurve[entry], oldShare.get());
         curve[entry] = decibelsToGain (-valueOf (ratioSlot) * over);
     }
+
+    if (! isPlaying())
+        return;
+
+    constexpr float fadeSeconds = 0.01f;
+    oldShare = LinearRamp (1.0f);
+    oldShare.moveTo (0.0f, int (fadeSeconds * sampleRate));
 }
 
 void Compressor::render (Block block)

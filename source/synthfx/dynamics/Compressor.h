@@ -3,6 +3,7 @@
 #include "synthfx/core/StereoEffect.h"
 #include "synthfx/dsp/Followers.h"
 
+#include <array>
 #include <cstring>
 
 namespace Belvik::Qz4M
@@ -60,6 +61,7 @@ private:
     };
 
     static constexpr int unityEntry = 64;
+    using Curve = std::array<float, 2 * unityEntry + 1>; ///< gains for powers from 2^-64 to 2^64
 
     void reset() override;
     void apply (int slot, float v) override;
@@ -68,7 +70,7 @@ private:
     void buildCurve();
 
     /** A float is its own logarithm: the exponent picks the entry, the mantissa leads to the next one. */
-    float lookUp (float power) const
+    static float lookUp (const Curve& curve, float power)
     {
         uint32_t bits;
         std::memcpy (&bits, &power, sizeof (bits));
@@ -85,7 +87,10 @@ private:
         if constexpr (isPrompt)
             envelope.state = std::max (envelope.state, power / 8.0f);
 
-        const float wanted = lookUp (envelope.state);
+        float wanted = lookUp (curve, envelope.state);
+
+        if (const float share = oldShare.next(); share > 0.0f)
+            wanted = lerp (wanted, lookUp (oldCurve, envelope.state), share);
 
         if (adaptDepth > 0.0f)
             envelope.release = release / (1.0f + adaptDepth * activity.lowPass (wanted < 1.0f ? 1.0f : 0.0f));
@@ -99,7 +104,8 @@ private:
         return gain.state;
     }
 
-    float curve[2 * unityEntry + 1] {}; ///< gains for powers from 2^-64 to 2^64
+    Curve curve {}, oldCurve {};
+    LinearRamp oldShare;
     Follower envelope;
     OnePole<float> gain, activity;
     OnePole<Stereo> lowKey, highKey;

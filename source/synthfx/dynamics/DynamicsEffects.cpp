@@ -20,13 +20,16 @@ Dyn3Compressor::Dyn3Compressor (qvDSP_Parent* parent, HostContext* hostContext) 
     };
 
     setParameterTable (table);
-    addGlides (output);
+    addGlides (amounts[0], amounts[1], amounts[2], output);
 }
 
 void Dyn3Compressor::reset() { clear (splitter, envelopes[0], envelopes[1], envelopes[2]); }
 
 void Dyn3Compressor::apply (int, float)
 {
+    for (const int band : { lowSlot, midSlot, highSlot })
+        glideTo (amounts[band], valueOf (band));
+
     splitter.lower.coefficient = cutoffOf (lowFreqSlot);
     splitter.upper.coefficient = cutoffOf (highFreqSlot);
     output.target = gainOf (outputSlot);
@@ -41,8 +44,8 @@ void Dyn3Compressor::apply (int, float)
 Stereo Dyn3Compressor::compress (Slot band, Stereo x)
 {
     constexpr float threshold = 0.031622777f;
-    const float level = envelopes[band].follow (peak (x));
-    return level > threshold ? x * std::pow (threshold / level, 0.75f * valueOf (band)) : x;
+    const float level = envelopes[band].follow (peak (x)), amount = amounts[band].next();
+    return level > threshold ? x * std::pow (threshold / level, 0.75f * amount) : x;
 }
 
 void Dyn3Compressor::render (Block block)
@@ -243,7 +246,7 @@ Maximizer::Maximizer (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
 
 void Maximizer::reset()
 {
-    line.resize (int (0.005f * sampleRate) + 1);
+    line.setup (sampleRate, 0.005f, 0.01f);
     clear (heldPeak, holdRemaining);
     gain.state = 1.0f;
 }
@@ -254,8 +257,13 @@ void Maximizer::apply (int, float)
     ceiling.target = gainOf (ceilingSlot);
     output.target = gainOf (isOn (makeUpSlot) ? ceilingSlot : thresholdSlot);
     heldPeak.release = timeCoefficientOf (releaseSlot);
-    lookAhead = std::min (int (framesOf (lookAheadSlot)), line.size() - 1);
+    lookAhead = std::min (int (framesOf (lookAheadSlot)), line.getLongestDelay());
     gain.release = lookAhead > 0 ? 1.0f - std::exp (-5.0f / float (lookAhead)) : 1.0f;
+    softClip.setOn (! isPlaying(), isOn (softClipSlot), sampleRate);
+    line.setDelay (lookAhead);
+
+    if (! isPlaying())
+        line.snap();
 }
 
 float Maximizer::nextGain (float level)
@@ -280,17 +288,16 @@ float Maximizer::nextGain (float level)
 void Maximizer::render (Block block)
 {
     block.transform (
-        [this, softClip = isOn (softClipSlot)] (Stereo x)
+        [this] (Stereo x)
         {
-            line.write (x * input.next());
-            Stereo y = line.at (lookAhead) * nextGain (peak (line.at (0)));
-
-            if (softClip)
-            {
-                y = clip (y, 1.5f);
-                y -= (4.0f / 27.0f) * y * y * y;
-            }
-
+            x *= input.next();
+            const Stereo limited = line.process (x) * nextGain (peak (x));
+            const Stereo y = softClip.process (limited,
+                                               [] (Stereo z)
+                                               {
+                                                   z = clip (z, 1.5f);
+                                                   return z - (4.0f / 27.0f) * z * z * z;
+                                               });
             return clip (y * output.next(), ceiling.next());
         });
 }

@@ -3,9 +3,10 @@
 // Gates, limiters and other effects that ride the level.
 
 #include "synthfx/core/StereoEffect.h"
+#include "synthfx/dsp/Bypass.h"
+#include "synthfx/dsp/CrossfadeDelay.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
-#include "synthfx/dsp/Ring.h"
 
 namespace Belvik::Qz4M
 {
@@ -34,7 +35,7 @@ private:
 
     BandSplitter<Stereo> splitter;
     Follower envelopes[3];
-    Glide output;
+    Glide amounts[3], output;
 };
 
 /** Turns the treble down while it exceeds a threshold. */
@@ -151,7 +152,8 @@ private:
     void render (Block) override;
     float nextGain (float level);
 
-    Ring<Stereo> line;
+    CrossfadeDelay<Stereo> line;
+    Bypass softClip;
     Glide input, output, ceiling;
     Follower heldPeak, gain;
     int lookAhead = 0, holdRemaining = 0;
