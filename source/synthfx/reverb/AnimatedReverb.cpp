@@ -115,6 +115,7 @@ AnimatedReverb::AnimatedReverb (qvDSP_Parent* parent, HostContext* hostContext)
     };
 
     setParameterTable (table);
+    addSwitches ({ delayRoutingSlot, compRoutingSlot });
     addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, mix, width, output);
     addGains (compressorDrive, makeUp);
     compressor.setParameter (Compressor::ratioSlot, 1.0f);
@@ -184,6 +185,14 @@ void AnimatedReverb::rest (int)
 // What the LFO can move is not applied here, but read anew for each block.
 void AnimatedReverb::apply (int slot, float v)
 {
+    if (slot == compRoutingSlot)
+        compressorPoint = CompressorPoint (indexOf (slot));
+
+    // What it holds from in front of the compressor could be much too loud behind it.
+    if (const auto point = DelayPoint (indexOf (delayRoutingSlot));
+        slot == delayRoutingSlot && std::exchange (delayPoint, point) != point)
+        echo.beginAnew (isPlaying() ? int (0.01f * sampleRate) : 0);
+
     if (slot >= spaceModeSlot && slot <= spaceTimeSlot)
         updateSpace();
     else if (slot >= delayOnSlot && slot <= delayCrossSlot)
@@ -230,12 +239,7 @@ void AnimatedReverb::updateDelay()
     echo.dry.target = gains[0];
     echo.wet.target = gains[1];
     echo.feedback.target = 0.999f * valueOf (delayFeedbackSlot) + 0.001f;
-    echo.isCrossed = isSet (delayCrossSlot);
-
-    // What it holds from in front of the compressor could be much too loud behind it.
-    if (const auto point = DelayPoint (indexOf (delayRoutingSlot)); std::exchange (delayPoint, point) != point)
-        echo.line.clear();
-
+    echo.cross.setOn (! isPlaying(), isSet (delayCrossSlot), sampleRate);
     updateDelayTime();
 }
 
@@ -260,7 +264,6 @@ void AnimatedReverb::updateCompressor()
 {
     compressor.setParameter (Compressor::attackSlot, 0.7f * valueOf (compAttackSlot) + 0.1f);
     compressor.setParameter (Compressor::releaseSlot, 0.4f * valueOf (compReleaseSlot) + 0.4f);
-    compressorPoint = CompressorPoint (indexOf (compRoutingSlot));
 
     const float decibels = 60.0f * switched (compOnSlot, compDepthSlot);
     compressorDrive.target = decibelsToGain (decibels);

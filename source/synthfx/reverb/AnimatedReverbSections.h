@@ -2,6 +2,7 @@
 
 // The sections around the network of the animated reverb.
 
+#include "synthfx/dsp/Bypass.h"
 #include "synthfx/dsp/CrossfadeDelay.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
@@ -59,14 +60,23 @@ struct Echo
     {
         const Stereo heard = line.read();
         const float gain = feedback.next();
-        line.write (isCrossed ? Stereo { x[0] + gain * heard[1], repeatsInPairs ? heard[0] : gain * heard[0] }
-                              : x + gain * heard);
+        const Stereo crossed { x[0] + gain * heard[1], repeatsInPairs ? heard[0] : gain * heard[0] };
+        line.write (onset.next() * cross.process (x + gain * heard, [crossed] (Stereo) { return crossed; }));
         return { x * dry.next(), heard * wet.next() };
+    }
+
+    /** What set in at once while it plays would click with every repeat. */
+    void beginAnew (int onsetFrames)
+    {
+        line.clear();
+        onset = LinearRamp (0.0f);
+        onset.moveTo (1.0f, onsetFrames);
     }
 
     CrossfadeDelay<Stereo> line;
     Glide feedback, dry, wet;
-    bool isCrossed = false;
+    Bypass cross;
+    LinearRamp onset { 1.0f };
 };
 
 /** Two shelves, a high-pass and a low-pass. */

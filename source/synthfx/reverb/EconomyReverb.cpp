@@ -24,7 +24,7 @@ EconomyReverb::EconomyReverb (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addGlides (dry, narrowing);
+    addGlides (feedback, density, dry, narrowing);
 }
 
 void EconomyReverb::reset()
@@ -49,12 +49,9 @@ void EconomyReverb::apply (int slot, float v)
             break;
 
         case timeSlot:
-        {
-            feedback = 1.0f - std::exp (-2.5f * v);
-            const float density = 0.25f * feedback * (3.0f - feedback);
-            gains = { 0.5f, 0.5f, 0.5f, 0.5f, 0.35f + density, 0.3f + density };
+            glideTo (feedback, 1.0f - std::exp (-2.5f * v));
+            glideTo (density, 0.25f * feedback.target * (3.0f - feedback.target));
             break;
-        }
 
         case lowCutSlot: band.lowCut.coefficient = cutoffOf (slot); break;
         case highCutSlot: band.highCut.coefficient = highCutOf (slot); break;
@@ -91,6 +88,7 @@ void EconomyReverb::placeTaps()
 
 float EconomyReverb::diffuse (float x)
 {
+    const float last = density.next(), gains[sections] { 0.5f, 0.5f, 0.5f, 0.5f, 0.35f + last, 0.3f + last };
     diffuser.advance();
 
     for (size_t i = 0; i < sections; ++i)
@@ -109,7 +107,7 @@ void EconomyReverb::render (Block block)
         [this] (Stereo x)
         {
             const float diffused = diffuse (band.process (sum (x)));
-            const Quad ends = lines.process (diffused, feedback, Quad {} + damping);
+            const Quad ends = lines.process (diffused, feedback.next(), Quad {} + damping);
             const Stereo late { ends[3] - lines.at (leftTap)[3], lines.at (rightTap)[2] - ends[2] };
             return x * dry.next() + (diffused + narrowed (late, narrowing.next())) * wet.next();
         });

@@ -40,12 +40,11 @@ private:
     BandLimiter<float> band;
     SegmentedLine<float> diffuser; ///< the sections, then the pre-delay
     std::array<int, sections + 2> borders {};
-    std::array<float, sections> gains {};
     HouseholderLines lines;
     int leftTap = 0, rightTap = 0;
-    float feedback = 0.0f, damping = 1.0f;
+    float damping = 1.0f;
     MoveDetector preDelayKnob, sizeKnob;
     MutingGain wet { 0.01f };
-    Glide dry, narrowing;
+    Glide feedback, density, dry, narrowing;
 };
 } // namespace Belvik::Qz4M

@@ -1,5 +1,7 @@
 #include "synthfx/reverb/NonLinearReverb.h"
 
+#include <utility>
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -93,6 +95,7 @@ void NonLinearReverb::settle()
 {
     rebuild();
     framesToFlush = 0;
+    onset.snap();
     dryDelay = int (framesOf (dryDelaySlot));
     dry.snap();
     wet.snap();
@@ -113,8 +116,12 @@ void NonLinearReverb::updateWidth()
 void NonLinearReverb::rebuild()
 {
     preDelay = int (framesOf (preDelaySlot));
-    isReverse = isOn (shapeSlot);
+    const bool wasReverse = std::exchange (isReverse, isOn (shapeSlot));
     isReverse ? layOutReverse() : layOutGate();
+
+    if (isReverse && ! wasReverse)
+        wet.hold (float (borders.back())); // what the gate has left there would come out in pieces
+
     updateWidth();
 }
 
@@ -136,6 +143,8 @@ void NonLinearReverb::layOutGate()
         gate[i + 1] = gate[i] + row.lengths[i] * multiplier * reduced.factor;
 
     framesToFlush = std::max (gate[4], gate[5] - gate[0]) + 1;
+    onset = LinearRamp (0.0f);
+    onset.moveTo (1.0f, int (0.01f * sampleRate));
 }
 
 void NonLinearReverb::layOutReverse()
@@ -157,7 +166,7 @@ float NonLinearReverb::diffuse (size_t firstSection, const float (&gains)[count]
 
 Stereo NonLinearReverb::renderGated (float x)
 {
-    const float diffused = diffuse (0, { 0.69f, 0.59f, 0.49f, 0.39f, 0.29f, 0.19f }, 2.0f * x);
+    float diffused = diffuse (0, { 0.69f, 0.59f, 0.49f, 0.39f, 0.29f, 0.19f }, 2.0f * x);
     const int* const gate = &borders[gateSection];
 
     if (framesToFlush > 0)
@@ -167,6 +176,7 @@ Stereo NonLinearReverb::renderGated (float x)
         return Stereo {};
     }
 
+    diffused *= onset.next();
     chain[gate[0]] = diffused;
     const float fed = diffused - chain[gate[1]];
     float loops[4];

@@ -50,11 +50,12 @@ private:
     SegmentedLine<float> chain;
     std::array<int, 18> borders {};
     int preDelay = 0, dryDelay = 0;
-    int framesToFlush = 0; ///< the gate's loops never lose what they hold, so a new layout starts by emptying them
+    int framesToFlush = 0;     ///< the gate's loops never lose what they hold, so a new layout starts by emptying them
+    LinearRamp onset { 1.0f }; ///< of what then enters: the loops would repeat a click
     float diffusion = 1.0f;
     bool isReverse = false;
     MoveDetector preDelayKnob, timeKnob, shapeKnob;
-    MutingGain dry { 0.01f }, wet { 0.01f };
+    MutingGain dry { 0.01f }, wet { 0.001f }; ///< a full wet level is no more than 0.1
     Glide width;
 };
 } // namespace Belvik::Qz4M

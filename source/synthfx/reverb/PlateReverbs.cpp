@@ -67,7 +67,7 @@ PlateReverb::PlateReverb (qvDSP_Parent* parent, HostContext* hostContext, Rows s
         row.index -= row.index >= speedSlot ? missingSlots : 0;
 
     setParameterTable (table.data(), int64_t (table.size()), int64_t (table.size()));
-    addGlides (mix);
+    addGlides (crossFeed, mix);
 }
 
 void PlateReverb::reset()
@@ -90,14 +90,14 @@ void PlateReverb::apply (int slot, float v)
         case dampingHighSlot: plate.damping.highCut.coefficient = cutoffOf (slot); break;
         case speedSlot: plate.setSweepRate (displayOf (slot) * inverseSampleRate); break;
         case amountSlot: depth.target = 0.5f * v; break;
-        case widthSlot: width = v; break;
+        case widthSlot: glideTo (crossFeed, getCrossFeed (v)); break;
         case mixSlot: mix.target = v; break;
         default: break;
     }
 }
 
 template <typename AtInput, typename InTank>
-void PlateReverb::renderPlate (Block block, float crossFeed, AtInput&& atInput, InTank&& inTank)
+void PlateReverb::renderPlate (Block block, AtInput&& atInput, InTank&& inTank)
 {
     if (block.controlPeriod > 0)
         depth.begin (0.5f * controlStep, block.controlPeriod);
@@ -108,7 +108,7 @@ void PlateReverb::renderPlate (Block block, float crossFeed, AtInput&& atInput, 
             preDelayLine.write (mid (x));
             const Stereo fed = plate.feed (atInput (preDelayLine.at (preDelay)));
             const Stereo y = plate.circulate (Stereo { fed[0], inTank (fed[1]) }, depth.next());
-            return lerp (x, (y + crossFeed * swapped (y)) * outputGain, mix.next());
+            return lerp (x, (y + crossFeed.next() * swapped (y)) * outputGain, mix.next());
         });
 }
 
@@ -118,7 +118,7 @@ DattorroReverbSimplified::DattorroReverbSimplified (qvDSP_Parent* parent, HostCo
 {
 }
 
-void DattorroReverbSimplified::render (Block block) { renderPlate (block, -bipolar (width), unchanged, unchanged); }
+void DattorroReverbSimplified::render (Block block) { renderPlate (block, unchanged, unchanged); }
 
 //==============================================================================
 void OctaveShifter::prepare (float rate)
@@ -169,9 +169,9 @@ void DattorroReverb::render (Block block)
     { return lerp (x, shifter.process (x, feedback), amount); };
 
     if (isShimmerInTank())
-        renderPlate (block, -bipolar (width), unchanged, shift);
+        renderPlate (block, unchanged, shift);
     else
-        renderPlate (block, -bipolar (width), shift, unchanged);
+        renderPlate (block, shift, unchanged);
 }
 
 //==============================================================================
@@ -270,9 +270,8 @@ void ModReverb::render (Block block)
     const auto blend = [&] (GranularVoice& voice, float x)
     { return lerp (x, voice.process (x, feedback, grain), amount); };
 
-    // Unlike the other plates, this one is at its widest with the plain taps.
     renderPlate (
-        block, 1.0f - width, [&] (float x) { return blend (inputVoice, x); },
+        block, [&] (float x) { return blend (inputVoice, x); },
         [&] (float x) { return isInTank ? blend (tankVoice, x) : x; });
 }
 } // namespace Belvik::Qz4M

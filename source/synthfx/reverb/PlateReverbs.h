@@ -42,19 +42,21 @@ protected:
 
     /** The two functions may change the plate's input and what enters its second half. */
     template <typename AtInput, typename InTank>
-    void renderPlate (Block, float crossFeed, AtInput&&, InTank&&);
+    void renderPlate (Block, AtInput&&, InTank&&);
+    /** How much of the other side each side gets. */
+    virtual float getCrossFeed (float width) const { return -bipolar (width); }
 
     bool isShimmerInTank() const { return isOn (shimmerModeSlot); }
     float getShimmerFeedback() const { return valueOf (shimmerFeedbackSlot) - 0.5f; }
 
-    float width = 0.5f, outputGain = 0.25f;
+    float outputGain = 0.25f;
 
 private:
     const int missingSlots;
     Ring<float> preDelayLine;
     int preDelay = 0;
     PlateNetwork plate;
-    Glide mix, depth;
+    Glide crossFeed, mix, depth;
 };
 
 class DattorroReverbSimplified final : public PlateReverb
@@ -140,6 +142,8 @@ private:
     void apply (int slot, float v) override;
     void settle() override;
     void render (Block) override;
+    /** Unlike the other plates, this one is at its widest with the plain taps. */
+    float getCrossFeed (float width) const override { return 1.0f - width; }
 
     GrainSetting grain;
     GranularVoice inputVoice, tankVoice;

@@ -71,7 +71,7 @@ StereoReverb::StereoReverb (qvDSP_Parent* parent, HostContext* hostContext) : Se
     };
 
     setParameterTable (table);
-    addGlides (dry, wet, earlyGain, tailGain);
+    addGlides (dry, wet, earlyGain, tailGain, tail.tapWeight, tail.fullWeight);
     addGlides (inputWidth.straight, inputWidth.crossed, outputWidth.straight, outputWidth.crossed);
 }
 
@@ -116,12 +116,16 @@ void StereoReverb::apply (int slot, float v)
         case timeHighSlot: tail.decay.setTimeHigh (v); break;
         case freqLowSlot: tail.decay.setLowCrossover (nyquistShareOf (slot)); break;
         case freqHighSlot: tail.decay.setHighCrossover (nyquistShareOf (slot)); break;
-        case ambienceSlot: tail.setAmbience (v); break;
         case inWidthSlot: inputWidth.set (v); break;
         case outWidthSlot: outputWidth.set (v); break;
 
         case sizeSlot:
         case densitySlot: tail.setRoom (valueOf (sizeSlot), valueOf (densitySlot)); break;
+
+        case ambienceSlot:
+            glideTo (tail.tapWeight, fadeOutLaw (v));
+            glideTo (tail.fullWeight, fadeOutLaw (1.0f - v));
+            break;
 
         case balanceSlot:
             earlyGain.target = fadeOutLaw (v);

@@ -35,12 +35,6 @@ void StereoReverbTail::setRoom (float newSize, float newDensity)
     density = newDensity;
 }
 
-void StereoReverbTail::setAmbience (float v)
-{
-    tapWeight = fadeOutLaw (v);
-    fullWeight = fadeOutLaw (1.0f - v);
-}
-
 void StereoReverbTail::settle()
 {
     fade.finish();

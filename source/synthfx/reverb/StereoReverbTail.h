@@ -16,8 +16,6 @@ public:
 
     /** Takes effect behind a fade, or with `settle`. */
     void setRoom (float newSize, float newDensity);
-    /** From the taps in the middle of the chains (0) to their ends (1). */
-    void setAmbience (float v);
     void settle();
     bool isSettled() const { return fade.isSettled(); }
 
@@ -25,17 +23,18 @@ public:
     {
         const Quad late = lines.output;
         lines.process (Quad { x[0], x[1], x[0], x[1] } + decay.process (crossFeed (late)), fade.next());
-        const Quad y = late * fullWeight + lines.tap * tapWeight;
+        const Quad y = late * fullWeight.next() + lines.tap * tapWeight.next();
         return Stereo { y[0], y[1] } + Stereo { y[2], y[3] };
     }
 
     void endControlPeriod();
 
     BandDecay decay;
+    Glide tapWeight, fullWeight; ///< of the middle of the chains and of their ends
 
 private:
     AllpassChains lines;
     SwitchFade fade { 1.0e-5f };
-    float size = 1.0f, density = 1.0f, tapWeight = 0.0f, fullWeight = 0.0f;
+    float size = 1.0f, density = 1.0f;
 };
 } // namespace Belvik::Qz4M
