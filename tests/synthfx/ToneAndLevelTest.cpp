@@ -84,15 +84,41 @@ TEST (ToneAndLevel, SinesComeOutAtTheExpectedLevel)
 
 TEST (Knobs, JumpWithoutAClick)
 {
-    for (const auto& [name, knob] : { std::pair { "DiffuserDelay", "Delay" },
-                                      { "DynamicDelay", "EnvMix" },
-                                      { "StereoWidth", "Delay" },
-                                      { "Vocoder", "CarMix" },
-                                      { "VocalHarmonizer", "Vol1" },
-                                      { "RotarySpeaker", "Width" },
-                                      { "StereoReverb", "OutWidth" } })
+    const struct
     {
-        Rig rig (name, { { knob, 0.2f } });
+        const char *name, *knob;
+        Rig::Settings others {};
+    } cases[] {
+        { "DiffuserDelay", "Delay" },
+        { "DynamicDelay", "EnvMix" },
+        { "StereoWidth", "Delay" },
+        { "Vocoder", "CarMix" },
+        { "VocalHarmonizer", "Vol1" },
+        { "RotarySpeaker", "Width" },
+        { "StereoReverb", "OutWidth" },
+        { "StereoReverb", "Ambience" },
+        { "StereoReverbSimplified", "Mode" },
+        { "DattorroReverb", "StereoWidth" },
+        { "EconomyReverb", "RevTime" },
+        { "NonLinearReverb", "Shape" },
+        { "AnimatedReverb", "CompRouting" },
+        { "AnimatedReverb", "DelayRouting" },
+        { "AnimatedReverb", "DelayCross" },
+        { "Compressor", "Threshold" },
+        { "Dyn3Compressor", "Low" },
+        { "Maximizer", "LookAhead" },
+        { "Distortion", "Mode", { { "Drive", 0.1f } } },
+        { "VintageFilter", "Mode" },
+        { "FuzzWah", "WahOn" },
+        { "FuzzWah", "WahFirst" },
+        { "DiodeClip", "Threshold" },
+        { "Decimator", "PostFilter" },
+    };
+
+    for (const auto& [name, knob, others] : cases)
+    {
+        Rig rig (name, others);
+        rig.set (knob, 0.2f);
         Sound sound (sine (110.25, 2 * second, 0.5f)); // at a crest when the knob jumps
 
         for (int at = 0; at < 2 * second; at += blockSize)
@@ -104,7 +130,7 @@ TEST (Knobs, JumpWithoutAClick)
         }
 
         for (const auto& side : { sound.left, sound.right })
-            EXPECT_LT (signals::clickIn (slice (side, second / 2)), 0.01f) << name;
+            EXPECT_LT (signals::clickIn (slice (side, second / 2)), 0.01f) << name << " " << knob;
     }
 }
 
