@@ -113,7 +113,6 @@ public:
             {
                 case sub:
                 case slavePitch: pitchDirty = true; break;
-                case invert: wave.sign = value > 0.5f ? -1.0f : 1.0f; break;
                 case masterSync: wave.master.enabled = value > 0.5f; break;
                 default: OscVoice::handleParameterChange (index, value);
             }
@@ -123,6 +122,7 @@ public:
         {
             OscVoice::noteOn (newChannel, newKey, keyVelocity);
             wave.phase = wave.master.phase = startPhase (randomPhase);
+            isNewNote = true;
         }
 
         // The master steps by half as much as the saw, so it lies another octave lower.
@@ -135,15 +135,48 @@ public:
         bool process (float**, float** out, int offset, int frames) override
         {
             float const now = paramValue (phase);
-            wave.shift (now - std::exchange (lastPhase, now));
-            wave.dc = plugin->getParameter (dcPhaseLink) > 0.5f ? now : 0;
+            float const dc = plugin->getParameter (dcPhaseLink) > 0.5f ? now : 0;
+            Place const wanted { now, dc, paramValue (invert) > 0.5f ? -1.0f : 1.0f };
+
+            if (std::exchange (isNewNote, false))
+            {
+                place.start (wanted, 0);
+                moveTo (wanted, wave);
+            }
+            else if (! (wanted == place.target))
+            {
+                place.start (wanted, plugin->getControlRate());
+            }
+
+            if (int const moving = std::min (frames, place.remaining); moving > 0)
+            {
+                addWave (out, offset, moving, wave,
+                         [this] (SawWave& copy)
+                         {
+                             moveTo (place.next(), copy);
+                             return copy.next();
+                         });
+                offset += moving;
+                frames -= moving;
+            }
 
             addWave (out, offset, frames, wave);
             return true;
         }
 
+        using Place = VSimd<float, 3>; // "Phase", the offset that is linked to it, and the sign
+
+        void moveTo (Place const& now, SawWave& moved)
+        {
+            moved.shift (now[0] - std::exchange (lastPhase, now[0]));
+            moved.dc = now[1];
+            moved.sign = now[2];
+        }
+
         SawWave wave;
-        float lastPhase = 0; // kept from note to note: only changes of "Phase" move the wave
+        LinearRampOf<Place> place;
+        bool isNewNote = true; // it begins where the knobs are
+        float lastPhase = 0;   // kept from note to note: only changes of "Phase" move the wave
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

@@ -2,6 +2,7 @@
 
 #include "engine/dsp/OnePole.h"
 #include "engine/dsp/Quad.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
 
@@ -106,10 +107,12 @@ public:
                     saws.setDetune (value);
                     pitchDirty = true;
                     break;
-                case sideMix: saws.setMix (value); break;
+                case sideMix: mixGlide.set (value); break;
                 default: OscVoice::handleParameterChange (index, value);
             }
         }
+
+        void clearState() override { mixGlide.settle(); }
 
         void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override
         {
@@ -123,11 +126,17 @@ public:
 
         bool process (float**, float** out, int offset, int frames) override
         {
-            addWave (out, offset, frames, saws);
+            mixGlide.duringPiece (offset, frames,
+                                  [&] (float now, int from, int count)
+                                  {
+                                      saws.setMix (now);
+                                      addWave (out, from, count, saws);
+                                  });
             return true;
         }
 
         SuperSaw saws;
+        Gliding<float> mixGlide;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

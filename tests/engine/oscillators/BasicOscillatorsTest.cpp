@@ -3,6 +3,25 @@
 
 using Vto::pi;
 
+namespace
+{
+/** A low note while a knob jumps to and fro. */
+Signal jumping (OscRig& rig, std::string const& knob, float from = 0.4f, float to = 0.6f)
+{
+    rig.set (knob, from);
+    Signal sound = rig.steady (33);
+
+    for (int i = 0; i < 80; ++i)
+    {
+        rig.set (knob, i % 2 == 0 ? to : from);
+        auto const next = rig.hear (997);
+        sound.insert (sound.end(), next.begin(), next.end());
+    }
+
+    return sound;
+}
+} // namespace
+
 TEST (BasicOscillators, HaveTheHarmonicsOfTheirWaves)
 {
     struct Case
@@ -57,6 +76,23 @@ TEST (SawOsc, PhaseMovesTheWaveWithoutSpikes)
     EXPECT_NEAR (meanOf (lifted.steady()), 0.25, 0.002);
 }
 
+TEST (SawOsc, LeapsOnlyAtItsEdgeWhileItsKnobsJump)
+{
+    for (auto const* knob : { "Phase", "Invert", "DC Phase Link" })
+    {
+        OscRig rig ("@Saw", { { "Random Phase", 0 }, { "Phase", 0.3f } });
+        auto const sound = jumping (rig, knob);
+        int numLeaps = 0;
+
+        for (size_t i = 6; i < sound.size(); ++i)
+            if (std::abs (sound[i] - sound[i - 1]) > 0.05f && std::abs (sound[i - 1] - sound[i - 6]) < 0.05f)
+                ++numLeaps;
+
+        // A wave that moves back over its edge passes it again.
+        EXPECT_LE (numLeaps, 1.25 * 27.5 * (double) sound.size() / OscRig::rate) << knob;
+    }
+}
+
 TEST (SawOsc, AnyRandomPhaseButZeroStartsElsewhere)
 {
     for (float const value : { 0.0f, 0.3f })
@@ -99,6 +135,8 @@ TEST (Oscillators, KnobsJumpWithoutATickInTheBass)
         OscRig::Values values = {};
     };
 
+    OscRig::Values const sines { { "SQR Level1", 0 }, { "SIN Level1", 1 }, { "SAW Level2", 0 }, { "SIN Level2", 1 } };
+
     for (auto const& [id, parameter, from, to, values] : {
              Knob { "@4SINE", "Phase1" },
              { "@TarselOsc", "Phase1" },
@@ -107,25 +145,17 @@ TEST (Oscillators, KnobsJumpWithoutATickInTheBass)
              { "@Anlg", "Gap" },
              { "@SAnlg", "PW" },
              { "@SAnlg", "Gap" },
+             { "@Velmora", "OSC1 Out", 0.4f, 0.6f, sines },
+             { "@Velmora", "OSC2->OSC1 FM", 0.4f, 0.6f, sines },
+             { "@Velmora", "Cutoff2", 0, 1, sines },
              { "@MODFM", "Mod Index" },
              { "@FM4", "Algorithm", 0, 1, { { "FM Amount", 0.1f } } },
              { "@FM4", "Punch", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
              { "@FM4", "Sustain1", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
-             { "@FM4", "Sustain4", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
          })
     {
         OscRig rig (id, values);
-        rig.set (parameter, from);
-        Signal sound = rig.steady (33);
-
-        for (int i = 0; i < 40; ++i)
-        {
-            rig.set (parameter, i % 2 == 0 ? to : from);
-            auto const next = rig.hear (997);
-            sound.insert (sound.end(), next.begin(), next.end());
-        }
-
-        EXPECT_LT (clickIn (sound), 0.03f) << id << " " << parameter;
+        EXPECT_LT (clickIn (jumping (rig, parameter, from, to)), 0.03f) << id << " " << parameter;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/dsp/FilterCircuits.h"
 #include "engine/dsp/Quad.h"
 #include "engine/dsp/ShapedSine.h"
+#include "engine/dsp/Transitions.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/OversampledRender.h"
@@ -267,7 +268,13 @@ public:
     void handleParameterChange (int index, float value) override
     {
         if (index >= firstBlock && index < blockOf (2))
-            changeOscillator ((index - firstBlock) / blockSize, (index - firstBlock) % blockSize, value);
+            changeOscillator ((index - firstBlock) / blockSize, (index - firstBlock) % blockSize);
+        else if (index == firstNegSaw || index == firstNegSaw + 1)
+            updateLevel (index - firstNegSaw, TripleOscillator::saw);
+        else if (index == fmDepth)
+            fmGlide.set (pi * value);
+        else if (index >= osc1Out && index <= noiseLevel)
+            mixer.set (wantedMixer());
         else if (index == noiseColour)
             colour = colourAt (value);
         else
@@ -286,6 +293,8 @@ public:
     {
         float const rate = plugin->getSampleRate();
         brightness = convertOnePole (0.37427798f, rate);
+        fmGlide.settle();
+        mixer.settle();
 
         for (auto& source : sources)
         {
@@ -319,13 +328,7 @@ public:
 
     bool process (float**, float** out, int offset, int frames) override
     {
-        svf.tuning.follow (paramValue (cutoff1), paramValue (resonance1), plugin->getSampleRate());
-        ladder.tuning.follow (paramValue (cutoff2), paramValue (resonance2), plugin->getSampleRate());
-
-        for (int i : { 0, 1 })
-            sources[i].weights = TripleOscillator::weights (paramValue (firstNegSaw + i));
-
-        quality.select ([&] (auto doublings, auto quintic) { render<doublings, quintic> (out, offset, frames); });
+        fmGlide.duringPiece (offset, frames, [&] (auto now, int from, int count) { render (out, from, count, now); });
 
         for (auto& source : sources)
         {
@@ -342,7 +345,6 @@ private:
     struct Source
     {
         TripleOscillator oscillator;
-        Quad weights {};
         Smoother increment, levels[TripleOscillator::numLanes];
         float ratio = 1, lastSine = 0;
 
@@ -351,15 +353,31 @@ private:
         {
             Quad const waves = oscillator.tick<quintic> (increment.next(), brightness, offset, push);
             lastSine = waves[TripleOscillator::sine];
-            return sumOf (
-                waves * (weights * Quad { levels[0].next(), levels[1].next(), levels[2].next(), levels[3].next() }));
+            return sumOf (waves * Quad { levels[0].next(), levels[1].next(), levels[2].next(), levels[3].next() });
         }
     };
 
-    void changeOscillator (int oscillator, int row, float value)
+    /** The gains, cutoffs and resonances, each in its parameter's place. */
+    using Mixer = VSimd<float, noiseLevel + 1>;
+
+    Mixer wantedMixer()
+    {
+        Mixer wanted;
+        std::copy_n (values.data(), std::size (wanted.lane), wanted.lane);
+        wanted[bandPass1Out] *= wanted[bandPassInvert] > 0.5f ? -1.0f : 1.0f;
+        return wanted;
+    }
+
+    void updateLevel (int oscillator, int lane)
+    {
+        float const weight = TripleOscillator::weights (paramValue (firstNegSaw + oscillator))[lane];
+        sources[oscillator].levels[lane].setTarget (weight * paramValue (blockOf (oscillator) + firstLevel + lane));
+    }
+
+    void changeOscillator (int oscillator, int row)
     {
         if (row >= firstLevel)
-            return sources[oscillator].levels[row - firstLevel].setTarget (value);
+            return updateLevel (oscillator, row - firstLevel);
 
         auto const centred = [&] (int tuning) { return paramValue (blockOf (oscillator) + tuning) - 0.5f; };
         float const interval = centred (semitones) * 120 + centred (cents) * 2 + centred (fine) * 0.02f;
@@ -368,25 +386,43 @@ private:
         pitchDirty = true;
     }
 
-    template <int doublings, bool quintic>
-    void render (float** out, int offset, int frames)
+    template <class Depth>
+    void render (float** out, int offset, int frames, Depth& fullDepth)
     {
-        float const depth = pi * paramValue (fmDepth);
-        float const offsetDepth = paramValue (linearFm) > 0.5f ? depth : 0, pushDepth = depth - offsetDepth;
-
-        auto const both = [&]
-        {
-            float const first = sources[0].next<quintic> (brightness, offsetDepth * modulator, pushDepth * modulator);
-            modulator = sources[1].next<quintic> (brightness);
-            return Stereo (first, modulator);
-        };
-
-        addSamples (out, offset, frames, [&] { return mixAndFilter (decimator.pull<doublings> (both)); });
+        mixer.duringPiece (offset, frames,
+                           [&] (Mixer const& now, int from, int count)
+                           {
+                               float const rate = plugin->getSampleRate();
+                               svf.tuning.follow (now[cutoff1], now[resonance1], rate);
+                               ladder.tuning.follow (now[cutoff2], now[resonance2], rate);
+                               quality.select ([&] (auto doublings, auto quintic)
+                                               { render<doublings, quintic> (out, from, count, fullDepth, now); });
+                           });
     }
 
-    float mixAndFilter (Stereo oscillators)
+    template <int doublings, bool quintic, class Depth>
+    void render (float** out, int offset, int frames, Depth& fullDepth, Mixer const& gain)
     {
-        float const* const gain = values.data();
+        bool const isLinear = paramValue (linearFm) > 0.5f;
+
+        addSamples (out, offset, frames,
+                    [&]
+                    {
+                        float const depth = fullDepth(), offsetDepth = isLinear ? depth : 0,
+                                    pushDepth = depth - offsetDepth;
+                        auto const both = [&]
+                        {
+                            float const first =
+                                sources[0].next<quintic> (brightness, offsetDepth * modulator, pushDepth * modulator);
+                            modulator = sources[1].next<quintic> (brightness);
+                            return Stereo (first, modulator);
+                        };
+                        return mixAndFilter (decimator.pull<doublings> (both), gain);
+                    });
+    }
+
+    float mixAndFilter (Stereo oscillators, Mixer const& gain)
+    {
         float const ring = oscillators[0] * oscillators[1];
         float const preMix =
             gain[noiseLevel] * noise.tick (colour)
@@ -398,8 +434,7 @@ private:
 
         auto const second = (float) ladder.process (band * gain[bandPassToLadder]
                                                     + (notch * gain[notchToLadder] + preMix * gain[preMixToLadder]));
-        float const bandOut = gain[bandPassInvert] > 0.5f ? -gain[bandPass1Out] : gain[bandPass1Out];
-        float const filtered = second * gain[lowPass2Out] + (band * bandOut + notch);
+        float const filtered = second * gain[lowPass2Out] + (band * gain[bandPass1Out] + notch);
 
         return ring * gain[ringDirect]
                + (sources[1].lastSine * gain[sine2Direct] + (sources[0].lastSine * gain[sine1Direct] + filtered));
@@ -409,6 +444,8 @@ private:
     RenderQuality quality;
     Source sources[2];
     Decimator<Stereo> decimator; // the two oscillators side by side
+    Gliding<float> fmGlide;
+    Gliding<Mixer> mixer; // moved in strides, as the filters are costly to tune
     float brightness = 0, modulator = 0;
     bool isNewNote = true; // it starts at its pitch, and does not glide there
 
