@@ -152,11 +152,14 @@ template <class T>
 class Crossfade
 {
 public:
-    /** From the next piece on. */
+    /** From the next piece on. Before the first one there is nothing to fade from. */
     void set (T const& value)
     {
         next = value;
         isNews = true;
+
+        if (! isHeard)
+            take();
     }
 
     /** Ends at the last change, at once. */
@@ -168,6 +171,7 @@ public:
         step = 1 / (tick * std::ceil (seconds * rate / tick) - 0.5f);
         take();
         weight = 1;
+        isHeard = false;
     }
 
     /** What is used from this piece on, or crossfaded to. */
@@ -177,8 +181,12 @@ public:
     /** The last one set. */
     T const& wanted() const { return isNews ? next : now; }
 
-    /** Nothing but that is heard, nor waits to be. */
-    bool isSettled() const { return weight >= 1 && ! isNews; }
+    /** Asked in a piece: nothing but that is heard, nor waits to be. */
+    bool isSettled()
+    {
+        isHeard = true;
+        return weight >= 1 && ! isNews;
+    }
 
     /** Calls render with a function object: blend (f) is f (value), and blend.nextFrame() begins each frame. f may move
         the value on. */
@@ -244,7 +252,7 @@ private:
 
     T now {}, next {}, before {};
     float weight = 1, step = 1;
-    bool isNews = false;
+    bool isNews = false, isHeard = false; // the latter since it has settled
 };
 
 } // namespace Vto

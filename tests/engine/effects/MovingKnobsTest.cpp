@@ -122,6 +122,31 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
     }
 }
 
+TEST (MovingKnobs, HoldAtOnceWhereNothingHasSoundedYet)
+{
+    std::pair<char const*, char const*> const cases[] {
+        { "@Limiter", "Oversample" }, { "@Compressor", "Upwards" }, { "@WaveFolder", "Smooth" },
+        { "@Mono", "Mode" },          { "@Delay", "Process Mode" }, { "@DualDelay", "Tempo sync" },
+    };
+
+    for (auto const& [type, knob] : cases)
+    {
+        auto const render = [type = type, knob = knob] (bool startsAnew)
+        {
+            TypeBench bench (rate);
+            auto& effect = EffectSetup { type, "", { { "Dry/Wet", 1 } } }.addTo (bench);
+            bench.set (effect, knob, 1);
+
+            if (startsAnew)
+                effect.clearAllVoices();
+
+            return bench.render (noise (rate));
+        };
+
+        EXPECT_EQ (render (false), render (true)) << type << " " << knob;
+    }
+}
+
 TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
 {
     std::pair<char const*, char const*> const cases[] {

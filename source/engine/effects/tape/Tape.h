@@ -117,7 +117,7 @@ public:
     Stereo play (double distance) const { return tracks.read (distance + 1); }
 
 private:
-    bool replacesAll() const { return recording.isSettled() && recording.present().replacesAll(); }
+    bool replacesAll() { return recording.isSettled() && recording.present().replacesAll(); }
 
     /** What is left of both sounds in this frame. */
     Stereo onTape (Stereo x, Recording const& by) const { return Stereo::combine (tracks.oldest(), x, by); }
