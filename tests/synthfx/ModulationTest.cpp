@@ -243,7 +243,7 @@ TEST (Modulation, MultiChorusLeavesTheBassDryInEveryLayout)
     }
 }
 
-TEST (Choices, MoveWithoutAClickAlsoWhereTheSidesDiffer)
+TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
 {
     const std::tuple<const char*, const char*, Rig::Settings> cases[] {
         { "Chorus", "LfoWave", {} },
@@ -258,6 +258,7 @@ TEST (Choices, MoveWithoutAClickAlsoWhereTheSidesDiffer)
         { "VintageTremolo", "Shape", {} },
         { "Delay", "Mode", {} },
         { "FilterTapDelay", "ModMode", { { "ModDepth", 0.9f } } },
+        { "FilterTapDelay", "MasterCutoff", {} },
         { "GrainCloud", "Feedback", {} },
         { "Stutter", "Freeze", { { "NumSteps", 0.0f } } },
         { "TessenDelay", "Mode", { { "Mix", 0.5f } } },

@@ -56,6 +56,7 @@ void FilterTapDelay::FilterTap::restart()
     mode = wantedMode;
     reader.snap();
     pan.snap();
+    frequency.snap();
     isSilent = false;
 }
 
@@ -77,9 +78,13 @@ void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, int frame
         clear (poles, previousInput);
     }
 
+    const float share = controlStep * float (frames);
+    frequency.begin (share, 1);
+    frequency.goByDecibels (share, 1);
+
     // Only together: a frequency that is stable with one damping may explode with another.
     damping = wantedDamping;
-    sweptFrequency = std::min (1.9f - 0.8f * damping, frequency * sweep);
+    sweptFrequency = std::min (1.9f - 0.8f * damping, frequency.next() * sweep);
     const float makeUp = (0.8f * damping + 0.2f) * (mode == highPass ? 1.0f - 0.2f * square (sweptFrequency) : 0.5f);
     level.target = mode != wantedMode ? 0.0f : (mode == off ? wantedLevel : wantedLevel * makeUp);
     level.begin (controlStep, frames);
@@ -337,7 +342,7 @@ void FilterTapDelay::updateTap (int index)
     const float hertz = types::eqMid.toDisplayValue (signedSquare (valueOf (cutoffSlot)) + valueOf (first + tapCutoff));
     const float chord = 2.0f * std::sin (float (pi) * std::min (0.4f, hertz / sampleRate));
     const float shift = 0.25f * tap.wantedDamping * square (chord);
-    tap.frequency = std::hypot (shift, chord) - shift;
+    glideTo (tap.frequency, std::hypot (shift, chord) - shift);
 }
 
 void FilterTapDelay::settle()

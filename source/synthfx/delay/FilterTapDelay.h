@@ -86,9 +86,9 @@ private:
         Stereo next (const LongRing<float>& line);
 
         Reader reader;
-        Glide level, pan;
+        Glide level, pan, frequency;
         int wantedMode = off, mode = off;
-        float wantedLevel = 0.0f, frequency = 0.0f, wantedDamping = 1.0f;
+        float wantedLevel = 0.0f, wantedDamping = 1.0f;
         float sweptFrequency = 0.0f, damping = 1.0f; ///< in use
         TwoPole<float> poles;
         float previousInput = 0.0f;
