@@ -85,6 +85,19 @@ TEST (Reverbs, DecayAsLongAsAskedAndPassTheDrySignalAtNoMix)
     }
 }
 
+TEST (Reverbs, TakeWhatIsSetBeforeTheFirstSoundAtOnce)
+{
+    for (const auto& [name, knob] : { std::pair { "EconomyReverb", "Size" },
+                                      { "NonLinearReverb", "RevTime" },
+                                      { "SpringReverb", "PreDelay" },
+                                      { "StereoReverb", "RoomSize" } })
+    {
+        Rig expected (name, { { knob, 0.3f } }), rig (name);
+        rig.set (knob, 0.3f);
+        EXPECT_EQ (rig.run (noise (second)).left, expected.run (noise (second)).left) << name;
+    }
+}
+
 TEST (Reverbs, MoveTheirTapsWithoutAClick)
 {
     const std::tuple<const char*, const char*, float, Rig::Settings> cases[] {

@@ -89,6 +89,9 @@ void NonLinearReverb::apply (int slot, float v)
             wet.level = (0.1f - 0.04f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
             updateWidth();
     }
+
+    if (! isPlaying())
+        settle(); // there is no tail yet that a move would cut
 }
 
 void NonLinearReverb::settle()
