@@ -182,7 +182,8 @@ function(spindra_mend_vst3_wrapper target)
     # plug-in off meanwhile, or sends nothing while it stands, would save without them.
     #
     # It empties its controller while the message thread may be calling that. Here this is a message, too. Waiting for the
-    # other thread would not do, which may itself be waiting for the host.
+    # other thread would not do, which may itself be waiting for the host. And it counts references in two steps, so that
+    # both threads might delete the controller.
     set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
     spindra_mend_juce_file(${wrapper}
         "bool inSetState = false;" "bool inSetState = false; std::atomic<int32> laterFlags { 0 };"
@@ -252,6 +253,8 @@ function(spindra_mend_vst3_wrapper target)
         if (MessageManager::existsAndIsCurrentThread() || ! MessageManager::callAsync (empty))
             empty();
         return ComponentBase::terminate();"
+        "REFCOUNT_METHODS (ComponentBase)" "JUCE_DECLARE_VST3_COM_REF_METHODS
+    std::atomic<int> refCount { 1 };"
         "static thread_local bool inParameterChangedCallback = false;"
         "static thread_local bool inParameterChangedCallback = false;
 
