@@ -150,6 +150,7 @@ TEST (Oscillators, KnobsJumpWithoutATickInTheBass)
              { "@Velmora", "Cutoff2", 0, 1, sines },
              { "@MODFM", "Mod Index" },
              { "@FM4", "Algorithm", 0, 1, { { "FM Amount", 0.1f } } },
+             { "@FM4", "Feedback", 0, 0.3f, { { "Algorithm", 1 } } },
              { "@FM4", "Punch", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
              { "@FM4", "Sustain1", 0.4f, 0.6f, { { "FM Amount", 0.1f } } },
          })

@@ -213,7 +213,7 @@ public:
         if (index < feedback)
             OscVoice::handleParameterChange (index, value);
         else if (index == feedback)
-            stack.feedback = settings.legacyFeedback ? value * value : std::pow (2 * value - 1, 3.0f);
+            feedbackGlide.set (settings.legacyFeedback ? value * value : std::pow (2 * value - 1, 3.0f));
         else if (index == algorithm)
             routing.set (oneOfSixteen (value));
         else if (index >= firstBlock && index < firstFilter)
@@ -265,6 +265,7 @@ public:
 
         loudness.setTime (settings.levelDezipperTimeMs, owner.getSampleRate());
         loudness.snap();
+        feedbackGlide.settle();
         routing.settle (owner.getSampleRate());
         sustains.start (sustains.target, 0);
         holdSustains();
@@ -330,7 +331,12 @@ public:
         if (stack.operators[0].table == nullptr) // started in its release, with nothing to release
             return false;
 
-        highQuality ? render<true> (out, offset, frames) : render<false> (out, offset, frames);
+        feedbackGlide.duringPiece (offset, frames,
+                                   [&] (float now, int from, int count)
+                                   {
+                                       stack.feedback = now;
+                                       highQuality ? render<true> (out, from, count) : render<false> (out, from, count);
+                                   });
         stack.endBlock();
         loudness.endBlock();
         return ! routing.isSettled() || stack.isSounding (routing.present());
@@ -419,6 +425,7 @@ private:
     VtoFmOsc& owner;
     FmOscExtraSettings const& settings;
     FmOperators stack;
+    Gliding<float> feedbackGlide;
     Crossfade<int> routing;
     LinearRampOf<Quad> sustains;
     Smoother loudness; // that "Punch" gives the operators: it deepens the modulation, not the level

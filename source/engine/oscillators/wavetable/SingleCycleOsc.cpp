@@ -1,5 +1,6 @@
 // The additive oscillator: one cycle of 128 harmonics, with phase feedback and up to four copies in unison.
 
+#include "engine/dsp/Transitions.h"
 #include "engine/dsp/WholeNumbers.h"
 #include "engine/oscillators/MonoVoice.h"
 #include "engine/oscillators/wavetable/HarmonicOsc.h"
@@ -146,6 +147,8 @@ public:
                 OscVoice::handleParameterChange (index, value);
             else if (index == phase)
                 phaseOffset.setTarget (value);
+            else if (index == feedback)
+                depthGlide.set (value * value * 0.5f);
             else if (index == sub || index == unisonMode || index == unisonDetune)
                 pitchDirty = true;
         }
@@ -154,6 +157,7 @@ public:
         {
             phaseOffset.setTime (owner.settings.phaseDezipperTime, owner.getSampleRate());
             phaseOffset.snap();
+            depthGlide.settle();
         }
 
         void updateFrequency (float keyNote) override
@@ -195,15 +199,16 @@ public:
             auto const kernel = kernels[owner.settings.interpolationMode][owner.settings.unison];
 
             if (table != nullptr)
-                (this->*kernel) (*table, out, offset, frames);
+                depthGlide.duringPiece (offset, frames,
+                                        [&] (float depth, int from, int count)
+                                        { (this->*kernel) (*table, out, from, count, depth); });
 
             return table != nullptr;
         }
 
         template <Interpolation interpolation, size_t numSounding>
-        void render (Wavetable const& table, float** out, int offset, int frames)
+        void render (Wavetable const& table, float** out, int offset, int frames, float depth)
         {
-            float const depth = paramValue (feedback) * paramValue (feedback) * 0.5f;
             auto const length = (double) table.length();
             Smoother::Block glidingOffset (phaseOffset);
             auto running = lanes; // a local copy stays in registers
@@ -246,6 +251,7 @@ public:
         SingleCycleOsc& owner;
         std::array<Lane, numLanes> lanes;
         Smoother phaseOffset;
+        Gliding<float> depthGlide; // of the feedback
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
