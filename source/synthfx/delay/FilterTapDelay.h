@@ -1,7 +1,7 @@
 #pragma once
 
 #include "synthfx/core/StereoEffect.h"
-#include "synthfx/delay/Crossfade.h"
+#include "synthfx/dsp/Crossfade.h"
 #include "synthfx/dsp/Followers.h"
 #include "synthfx/dsp/LongRing.h"
 #include "synthfx/dsp/TwoPole.h"

@@ -3,8 +3,8 @@
 // Effects that bend the waveform, and the filters that are driven with it.
 
 #include "synthfx/core/StereoEffect.h"
-#include "synthfx/delay/Crossfade.h"
 #include "synthfx/dsp/Bypass.h"
+#include "synthfx/dsp/Crossfade.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
 
