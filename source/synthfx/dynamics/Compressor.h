@@ -89,8 +89,8 @@ private:
 
         float wanted = lookUp (curve, envelope.state);
 
-        if (const float share = oldShare.next(); share > 0.0f)
-            wanted = lerp (wanted, lookUp (oldCurve, envelope.state), share);
+        if (oldShare.isMoving())
+            wanted = lerp (wanted, lookUp (oldCurve, envelope.state), oldShare.next());
 
         if (adaptDepth > 0.0f)
             envelope.release = release / (1.0f + adaptDepth * activity.lowPass (wanted < 1.0f ? 1.0f : 0.0f));
