@@ -168,8 +168,7 @@ function(spindra_mend_vst3_wrapper target)
     # what the screen has room for. And it opens an editor at the scale of the last one, though the host has just named
     # another.
     #
-    # It leaves the editor's own window at its old size until the host sets that, too, as not all do: Qtractor asks for the
-    # editor's size, and finds it changed already.
+    # At a new size it enlarges the host's window, and leaves the editor's own in it to the host. Qtractor doesn't do that.
     #
     # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
     #
