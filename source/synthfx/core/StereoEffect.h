@@ -70,6 +70,26 @@ protected:
             glide.snap();
     }
 
+    /** `block.transform` with a choice that fades. Calls `function (input, choose)`: `choose (off, on)` answers one of
+       both, or their mix while the share of the second moves between 0 and 1. */
+    template <typename Function>
+    static void transformChoosing (Block block, Glide& share, Function&& function)
+    {
+        const auto run = [&] (auto choose) { block.transform ([&] (Stereo x) { return function (x, choose); }); };
+
+        if (share.step != 0.0f)
+            block.transform (
+                [&] (Stereo x)
+                {
+                    const float part = share.next();
+                    return function (x, [part] (Stereo off, Stereo on) { return part * on + (1.0f - part) * off; });
+                });
+        else if (share.current == 0.0f)
+            run ([] (Stereo off, Stereo) { return off; });
+        else
+            run ([] (Stereo, Stereo on) { return on; });
+    }
+
     bool isPreparing() const { return preparing; }
     bool isPlaying() const { return playing; }
     void reapply (int slot) { apply (slot, valueOf (slot)); }

@@ -73,7 +73,8 @@ void Delay::updateFeedback()
         (ratio < 0.5f ? leftFeedback : rightFeedback).target = std::pow (feedback, 1.0f - std::abs (ratio - 0.5f));
 }
 
-inline Stereo Delay::echo (Stereo x, Stereo heard, float feedbackFactor, float wetFactor)
+template <typename ByMode>
+inline Stereo Delay::echo (Stereo x, Stereo heard, ByMode byMode, float feedbackFactor, float wetFactor)
 {
     const Stereo filtered = filter.process (heard);
     const Stereo feedback = Stereo { leftFeedback.next(), rightFeedback.next() } * feedbackFactor;
@@ -93,7 +94,7 @@ inline Stereo Delay::echo (Stereo x, Stereo heard, float feedbackFactor, float w
 
 void Delay::render (Block block)
 {
-    renderEchoes (block, [this] (Stereo x, Stereo heard) { return echo (x, heard, 1.0f, 1.0f); });
+    renderEchoes (block, [this] (Stereo x, Stereo heard, auto byMode) { return echo (x, heard, byMode, 1.0f, 1.0f); });
 }
 
 //==============================================================================
@@ -150,10 +151,10 @@ void DynamicDelay::apply (int slot, float v)
 void DynamicDelay::render (Block block)
 {
     renderEchoes (block,
-                  [&] (Stereo x, Stereo heard)
+                  [&] (Stereo x, Stereo heard, auto byMode)
                   {
                       const float level = smoother.lowPass (envelope.follow (peak (x)));
-                      return echo (x, heard, ofFeedback.at (level), ofEchoes.at (level));
+                      return echo (x, heard, byMode, ofFeedback.at (level), ofEchoes.at (level));
                   });
 }
 } // namespace Belvik::Qz4M

@@ -37,7 +37,8 @@ protected:
     void apply (int slot, float v) override;
     void render (Block) override;
     /** One frame, with factors on the feedback and on the wet level. */
-    Stereo echo (Stereo x, Stereo heard, float feedbackFactor, float wetFactor);
+    template <typename ByMode>
+    Stereo echo (Stereo x, Stereo heard, ByMode, float feedbackFactor, float wetFactor);
 
 private:
     enum Mode

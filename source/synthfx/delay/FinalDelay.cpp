@@ -114,7 +114,7 @@ Stereo FinalDelay::limit (Stereo x)
 void FinalDelay::render (Block block)
 {
     renderEchoes (block,
-                  [this] (Stereo x, Stereo heard)
+                  [this] (Stereo x, Stereo heard, auto)
                   {
                       const Stereo y = limit (resonance.process (damping.lowPass (heard)));
                       record (x + pickLongerOrBoth (y) * feedback.next());

@@ -48,32 +48,24 @@ protected:
         return lerp (taps.from.pickLongerOrBoth (x), taps.to.pickLongerOrBoth (x), fadePosition);
     }
 
-    /** What f (mode) answers. A new mode fades in with the taps, as a jump in the line clicks when it is heard. */
-    template <typename Function>
-    Stereo byMode (Function&& f) const
-    {
-        const Stereo y = f (taps.from.mode);
-        return taps.to.mode == taps.from.mode ? y : lerp (y, f (taps.to.mode), fadePosition);
-    }
-
     void record (Stereo x) { line.write (x * fadeIn.next()); }
 
-    /** Calls `echo (input, taps)` for each frame; it calls `record` and answers the output. */
+    /** Calls `echo (input, taps, byMode)` for each frame; it calls `record` and answers the output. `byMode (f)`
+       answers f (mode). A new mode fades in with the taps, as a jump in the line clicks when it is heard. */
     template <typename Echo>
     void renderEchoes (Block block, Echo&& echo)
     {
-        const bool isFading = beginBlock (block);
-
-        block.transform (
-            [&] (Stereo x)
-            {
-                Stereo heard = read (taps.from);
-
-                if (isFading)
-                    heard = lerp (heard, read (taps.to), fadePosition = taps.next());
-
-                return echo (x, heard);
-            });
+        if (beginBlock (block))
+            block.transform (
+                [&] (Stereo x)
+                {
+                    fadePosition = taps.next();
+                    return echo (x, lerp (read (taps.from), read (taps.to), fadePosition),
+                                 [this] (auto f) { return lerp (f (taps.from.mode), f (taps.to.mode), fadePosition); });
+                });
+        else
+            block.transform ([&, mode = taps.from.mode] (Stereo x)
+                             { return echo (x, read (taps.from), [mode] (auto f) { return f (mode); }); });
 
         if (taps.end (block))
             snapFadeGlides();

@@ -75,7 +75,7 @@ void TessenDelay::apply (int, float)
 void TessenDelay::render (Block block)
 {
     renderEchoes (block,
-                  [this] (Stereo x, Stereo heard)
+                  [this] (Stereo x, Stereo heard, auto byMode)
                   {
                       const Stereo y = filter.process (heard), blended = narrowed (y, narrowing.next());
                       const float fedBack = feedback.next();

@@ -61,18 +61,16 @@ void Chorus::render (Block block)
         delay.begin (0.25f * controlStep, block.controlPeriod);
     }
 
-    block.transform (
-        [&] (Stereo x)
-        {
-            const float left = wrapPhase (lfo.next() + offset.next());
-            const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
-            const Stereo sine = (3.0f - 2.0f * triangle) * triangle * triangle;
-            const float share = rounding.next();
-            const Stereo shape = share * sine + (1.0f - share) * triangle;
-            const Stereo delays = shape * depth.next() + delay.next();
-            const Stereo taps = line.readSidesTwice (delays);
-            line.write (feedback.next() * sum (taps) + send.next() * sum (x));
-            return dry.next() * x + trebleLift.lowPass (taps);
-        });
+    transformChoosing (block, rounding,
+                       [&] (Stereo x, auto choose)
+                       {
+                           const float left = wrapPhase (lfo.next() + offset.next());
+                           const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
+                           const Stereo shape = choose (triangle, (3.0f - 2.0f * triangle) * triangle * triangle);
+                           const Stereo delays = shape * depth.next() + delay.next();
+                           const Stereo taps = line.readSidesTwice (delays);
+                           line.write (feedback.next() * sum (taps) + send.next() * sum (x));
+                           return dry.next() * x + trebleLift.lowPass (taps);
+                       });
 }
 } // namespace Belvik::Qz4M

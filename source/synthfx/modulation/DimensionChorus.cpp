@@ -48,18 +48,19 @@ void DimensionChorus::apply (int slot, float v)
 
 void DimensionChorus::render (Block block)
 {
-    block.transform (
-        [&] (Stereo input)
-        {
-            const float asMono = mono.next(), asStereo = 1.0f - asMono;
-            const Stereo x = asStereo * input + asMono * both (input[0]);
-            const float direct = lowCut.highPass (mid (x));
-            line.write (direct);
+    transformChoosing (block, mono,
+                       [&] (Stereo input, auto choose)
+                       {
+                           const Stereo x = choose (input, both (input[0]));
+                           const float direct = lowCut.highPass (mid (x));
+                           line.write (direct);
 
-            const float middle = centre.next() - 1.0f, swing = bipolar (std::abs (lfo.next())) * depth.next();
-            const float first = line.read (middle - swing), second = line.read (middle + swing + spread.next());
-            const Stereo cancelled = asStereo * Stereo { first, second } + asMono * Stereo { 0.0f, first };
-            return x - wet.next() * (first + second + direct - cross.next() * cancelled);
-        });
+                           const float middle = centre.next() - 1.0f;
+                           const float swing = bipolar (std::abs (lfo.next())) * depth.next();
+                           const float first = line.read (middle - swing);
+                           const float second = line.read (middle + swing + spread.next());
+                           const Stereo cancelled = choose (Stereo { first, second }, Stereo { 0.0f, first });
+                           return x - wet.next() * (first + second + direct - cross.next() * cancelled);
+                       });
 }
 } // namespace Belvik::Qz4M

@@ -94,14 +94,14 @@ void JunoChorus::render (Block block)
             });
     }
 
-    block.transform (
-        [this] (Stereo input)
-        {
-            const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * random.nextBipolar() : 0.0f);
-            record (x);
-            const float asMono = mono.next(), dry = 1.0f - wet.lowPass (wantedWet);
-            return lerp (asMono * both (x) + (1.0f - asMono) * input, playBack(), wet.state)
-                   * (1.75f - 0.75f * dry * dry * dry);
-        });
+    transformChoosing (block, mono,
+                       [this] (Stereo input, auto choose)
+                       {
+                           const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * random.nextBipolar() : 0.0f);
+                           record (x);
+                           const float dry = 1.0f - wet.lowPass (wantedWet);
+                           return lerp (choose (input, both (x)), playBack(), wet.state)
+                                  * (1.75f - 0.75f * dry * dry * dry);
+                       });
 }
 } // namespace Belvik::Qz4M
