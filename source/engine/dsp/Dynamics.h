@@ -44,10 +44,10 @@ struct CompressorDetector
             level = std::max (level, now - 3);
     }
 
-    /** The change in dB that a steady level gets. */
-    float gainAt (float decibels) const
+    /** The change in dB that a steady level gets in this direction. */
+    float gainAt (float decibels, bool isDownwards) const
     {
-        float const direction = downwards ? 1.0f : -1.0f;
+        float const direction = isDownwards ? 1.0f : -1.0f;
         float const beyond = (decibels - threshold) * direction, intoKnee = beyond + knee / 2;
         float const excess = intoKnee <= 0 ? 0 : intoKnee >= knee ? beyond : intoKnee * intoKnee / (2 * knee);
         return std::max (range, (slope - 1) * excess * direction);

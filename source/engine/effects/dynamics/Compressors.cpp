@@ -127,7 +127,11 @@ void CompressorBase::drawCurve (std::vector<float>& points, int)
 
     PowerLaw const axis { settings.uiLowRange, settings.uiHighRange };
     plot (points, axis.min, axis.max,
-          [&] (float level) { return std::clamp (positionIn (axis, level + detector.gainAt (level)), 0.0f, 1.0f); });
+          [&] (float level)
+          {
+              float const change = detector.gainAt (level, detector.downwards);
+              return std::clamp (positionIn (axis, level + change), 0.0f, 1.0f);
+          });
 }
 
 class CompressorBase::DetectorVoice : public DryWetRampVoice
@@ -170,11 +174,8 @@ protected:
         downwards.duringPiece (
             [&] (auto& direction)
             {
-                auto const gain = [&] (bool isDownwards)
-                {
-                    running.downwards = isDownwards;
-                    return running.gainAt (running.level);
-                };
+                auto const gain = [&] (bool isDownwards) { return running.gainAt (running.level, isDownwards); };
+                running.downwards = downwards.present();
 
                 forEachFrame (in, out, offset, frames,
                               [&] (Stereo x)
