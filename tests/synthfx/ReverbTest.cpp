@@ -278,6 +278,15 @@ TEST (NonLinearReverb, HoldsAndStopsDeadOrSwells)
     EXPECT_GT (decibelsIn (reverse, 0.6, 0.8), decibelsIn (reverse, 0.0, 0.2) + 10.0);
 }
 
+TEST (NonLinearReverb, IsSoonBackInItsOtherShape)
+{
+    Rig rig ("NonLinearReverb", { { "Mix", 1.0f } });
+    rig.run (noise (second));
+    rig.set ("Shape", 1.0f);
+    const auto out = rig.run (noise (2 * second)).left;
+    EXPECT_GT (decibelsIn (out, 0.3, 0.4), decibelsIn (out, 1.5, 2.0) - 6.0);
+}
+
 TEST (SpringReverb, ChirpsAndIsMonoWithoutWidth)
 {
     const auto out = Rig ("SpringReverb", { { "Mix", 1.0f }, { "PreDelay", 0.0f } }).run (impulse (second / 2));

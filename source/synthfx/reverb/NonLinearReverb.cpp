@@ -1,7 +1,5 @@
 #include "synthfx/reverb/NonLinearReverb.h"
 
-#include <utility>
-
 namespace Belvik::Qz4M
 {
 namespace
@@ -119,12 +117,8 @@ void NonLinearReverb::updateWidth()
 void NonLinearReverb::rebuild()
 {
     preDelay = int (framesOf (preDelaySlot));
-    const bool wasReverse = std::exchange (isReverse, isOn (shapeSlot));
+    isReverse = isOn (shapeSlot);
     isReverse ? layOutReverse() : layOutGate();
-
-    if (isReverse && ! wasReverse)
-        wet.hold (float (borders.back())); // what the gate has left there would come out in pieces
-
     updateWidth();
 }
 
@@ -146,8 +140,7 @@ void NonLinearReverb::layOutGate()
         gate[i + 1] = gate[i] + row.lengths[i] * multiplier * reduced.factor;
 
     framesToFlush = std::max (gate[4], gate[5] - gate[0]) + 1;
-    onset = LinearRamp (0.0f);
-    onset.moveTo (1.0f, int (0.01f * sampleRate));
+    beginSoftly();
 }
 
 void NonLinearReverb::layOutReverse()
@@ -156,6 +149,20 @@ void NonLinearReverb::layOutReverse()
 
     for (size_t i = 0; i < std::size (reverseDiffusers); ++i)
         borders[i + 1] = borders[i] + std::max (1, int (reverseDiffusers[i] * scale));
+}
+
+void NonLinearReverb::emptyChain()
+{
+    for (int place = 0; place <= borders.back(); ++place)
+        chain[place] = 0.0f;
+
+    beginSoftly();
+}
+
+void NonLinearReverb::beginSoftly()
+{
+    onset = LinearRamp (0.0f);
+    onset.moveTo (1.0f, int (0.01f * sampleRate));
 }
 
 template <size_t count>
@@ -196,7 +203,7 @@ Stereo NonLinearReverb::renderGated (float x)
 Stereo NonLinearReverb::renderReverse (float x)
 {
     constexpr size_t sideSection = 11;
-    const float fourth = diffuse (0, { 0.69f, 0.59f, 0.49f, 0.39f }, 8.0f * x);
+    const float fourth = diffuse (0, { 0.69f, 0.59f, 0.49f, 0.39f }, 8.0f * x * onset.next());
     const float fifth = diffuse (4, { 0.29f }, fourth);
     const float middle = diffuse (5, { 0.64f, 0.54f, 0.44f, 0.34f, 0.24f, 0.14f }, fifth);
 
@@ -214,7 +221,13 @@ void NonLinearReverb::render (Block block)
         dryDelay = int (framesOf (dryDelaySlot));
 
     if (wet.beginBlock (controlStep, block))
+    {
+        const bool wasReverse = isReverse;
         rebuild();
+
+        if (isReverse && ! wasReverse)
+            emptyChain(); // what the gate has left there would come out in pieces
+    }
 
     block.transform (
         [this] (Stereo x)

@@ -38,6 +38,8 @@ private:
     void rebuild();
     void layOutGate();
     void layOutReverse();
+    void emptyChain();
+    void beginSoftly();
     void updateWidth();
     template <size_t count>
     float diffuse (size_t firstSection, const float (&gains)[count], float x);
