@@ -41,32 +41,33 @@ constexpr char const* fileKeys[] { "impulse1", "impulse2", "midifile", "model", 
 constexpr char const* optionalWords[] { "customFeedbackPlugin", "links", "numClone", "numClones", "stash",
                                         "timeDivManager" };
 
-// What is no longer saved there, but still read; the short ones in links.
-std::set<std::string> const olderWords { "_frequencySmoothingTimeMs",
-                                         "b",
-                                         "cutoffApproximation",
-                                         "d",
-                                         "exclusiveZone",
-                                         "ncop",
-                                         "ncpp",
-                                         "pitchBendRange",
-                                         "transposeRange" };
-
 // clang-format off
-// What people write instead of a word, besides misspelling it. The last two rows are for links and host parameters.
-constexpr std::pair<char const*, char const*> otherNames[] {
+// What is no longer saved there, but still read; the short ones in links. The last row stands in host parameters, where it
+// has no effect anymore.
+std::set<std::string> const olderWords {
+    "_frequencySmoothingTimeMs", "b", "cutoffApproximation", "d", "exclusiveZone", "ncop", "ncpp", "pitchBendRange",
+    "transposeRange",
+    "di", "mi1", "mi2", "sf1", "sf2", "sf3", "si1", "si2", "sn"
+};
+
+// What people write instead of a word, besides misspelling it. Short words mean something else in each place, which is
+// told by another word that only it has: a link, a host parameter and its mapping.
+struct OtherName
+{
+    char const *written, *word, *neighbour = word;
+} constexpr otherNames[] {
     { "param", "parameters" }, { "params", "parameters" }, { "values", "parameters" },
     { "file", "sample" }, { "file", "impulse1" }, { "file", "midifile" }, { "mainEnvelope", "mainEnv" },
-    { "amount", "k" }, { "min", "m" }, { "max", "M" }, { "mode", "t" },
-    { "target", "t" }, { "unit", "u" }
+    { "amount", "k" }, { "min", "m", "k" }, { "max", "M", "k" }, { "mode", "t", "k" },
+    { "unit", "u" }, { "target", "t", "x1" }
 };
 // clang-format on
 
 // All words of "parameters.json": at its top, in one parameter and in one mapping. Null takes more than one kind.
 constexpr char const* allParameterWords = R"({"c":null,"modulatorSources":null,"pg":null,"pr":null,"p":
     {"M":null,"canModifyOtherParams":true,"cba":true,"cd":null,"d":0,"dp":0,"du":"","fl":null,"hidden":true,"id":"",
-     "n":"","pa":null,"pg":0,"r":"","sd0":"","sd1":"","st":0,"submenuDelimiter":"","tr":true,"u":"","m":
-        {"h":0,"l":0,"ml":0,"p":0,"t":null,"x1":0,"x2":0}}})";
+     "n":"","pa":null,"pg":0,"r":"","sd0":"","sd1":"","st":0,"submenuDelimiter":"","tr":true,"u":"",
+     "m":{"h":0,"l":0,"ml":0,"p":0,"t":null,"x1":0,"x2":0}}})";
 
 std::string textOf (picojson::value const& json, std::string const& key)
 {
@@ -129,8 +130,8 @@ std::string findMeant (std::string const& written, picojson::object const& known
     if (written.empty() || known.empty())
         return {};
 
-    for (auto const& [otherName, word] : otherNames)
-        if (written == otherName && known.count (word) != 0)
+    for (auto const& [otherName, word, neighbour] : otherNames)
+        if (written == otherName && known.count (word) != 0 && known.count (neighbour) != 0)
             return word;
 
     auto const asEnd = (char) std::toupper (written[0]) + written.substr (1); // as "settings" in "pluginSettings"
@@ -292,7 +293,8 @@ public:
 private:
     void checkParameter (std::string const& name, picojson::value const& json, picojson::value const& known)
     {
-        if (++uses[name] == 2)
+        // Each page may have its own "Level", as hosts show a page as a group.
+        if (++uses[fmt::format ("{}/{}", Ostrak::getIntegerLiteralOr (json, "pg", -1), name)] == 2)
             add (fmt::format ("two parameters have the name \"{}\"", name));
 
         checkAllWords (name, "a parameter", json, known);
@@ -503,7 +505,7 @@ private:
 
     Instrument& instrument;
     picojson::value const exampleLink = makeExampleLink();
-    std::map<std::string, int> uses; // of each uid, or of each parameter's name
+    std::map<std::string, int> uses; // of each uid, or of each name on a page
 };
 } // namespace
 

@@ -150,8 +150,11 @@ TEST_F (Product, WhatTheEngineSavesOrOlderPatchesHoldIsNoMistake)
                     {"path":"@RingMod","uid":"Ring","pluginSettings":{"_frequencySmoothingTimeMs":20}}]},
         "layers":[{"path":"@VtoLayer","uid":"Keys","numClones":1,
                    "oscs":[{"path":"@Saw","uid":"Saw","ncop":8,"pluginSettings":{"transposeRange":12}}]}],
-        "mods":[{"path":"lLFO","uid":"Wobble","links":[{"d":"Gain","p":5,"b":true}]}]})");
-    open();
+        "mods":[{"path":"lLFO","uid":"Wobble","links":[{"d":"Gain","p":5,"b":true,"target":"its gain"}]}]})");
+    open (R"({"c":{},"pg":["One","Two"],"pr":[],"p":[
+        {"n":"Level","pg":0,"id":"a","fl":30,"min":"silent","m":{"t":"Gain","p":5},
+         "sn":"Lvl","mi1":0,"mi2":9,"sf1":0.1,"sf2":0.2,"sf3":0.5,"si1":1,"si2":2,"di":3},
+        {"n":"Level","pg":1,"m":{"t":["Gain"],"p":5}}]})");
 
     for (bool const asParameters : { false, true })
     {
