@@ -66,9 +66,33 @@ public:
         {
         }
 
-        void select() override { this->kernel.driveGain = 1 + 2 * this->paramValue (drive) * filter.settings.maxDrive; }
+        void handleParameterChange (int index, float value) override
+        {
+            if (index == drive)
+                driveGain.set (1 + 2 * value * filter.settings.maxDrive);
+            else
+                Voice::FilterVoice::handleParameterChange (index, value);
+        }
+
+        void clearState() override
+        {
+            Voice::FilterVoice::clearState();
+            driveGain.settle();
+        }
+
+        bool process (float** in, float** out, int offset, int frames) override
+        {
+            driveGain.duringPiece (offset, frames,
+                                   [&] (float now, int from, int count)
+                                   {
+                                       this->kernel.driveGain = now;
+                                       Voice::FilterVoice::process (in, out, from, count);
+                                   });
+            return true;
+        }
 
         VtoTevFilter& filter;
+        Gliding<float> driveGain;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeSteppedVoices<Voice> (this); }

@@ -38,7 +38,7 @@ public:
     {
         useSettings (settings);
         addCutoffWithRange();
-        addShape (mode, "", 0, [] (float v) { return isHighPass (v) ? "HiPass" : "LowPass"; });
+        addChoice (mode, "", [] (float v) { return isHighPass (v) ? "HiPass" : "LowPass"; });
     }
 
     static bool isHighPass (float v) { return v >= 1; } // only at the very end of the knob

@@ -3,10 +3,13 @@
 
 #include "engine/plugins/Filter.h"
 
+#include <climits>
+
 namespace Vto
 {
 
-/** A turned knob tunes the kernel anew, and what it was fades out. */
+/** Turned knobs are followed in strides, with a tuning for each. A choice takes all values at once, while the kernel as
+    it was fades out. */
 template <class Kernel>
 class PlainFilter : public VtoFilter
 {
@@ -26,6 +29,13 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
 protected:
+    /** After all knobs. */
+    void addChoice (int index, std::string const& name, std::function<std::string (float)> text)
+    {
+        addShape (index, name, 0, std::move (text));
+        firstChoice = std::min (firstChoice, index);
+    }
+
     bool glidesByItself = false; // the kernel, to whatever it is tuned
 
 private:
@@ -40,9 +50,11 @@ private:
             if (index < cutoff)
                 return;
 
-            stale = true;
-
-            if (! filter.glidesByItself)
+            if (filter.glidesByItself)
+                change.settle (filter.getSampleRate());
+            else if (index < filter.firstChoice)
+                way.start();
+            else
                 change.request();
         }
 
@@ -50,28 +62,42 @@ private:
         {
             kernel.clear();
             change.settle (filter.getSampleRate());
-            stale = true;
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            change.begin (kernel);
-
-            if (stale && ! change.isWaiting())
+            if (change.begin (kernel))
             {
-                filter.tune (kernel, values);
-                stale = false;
+                way.end();
+                heard = values;
+                filter.tune (kernel, heard);
             }
 
-            filterFrames (kernel, change, in, out, offset, frames, wet());
+            way.duringPiece (
+                offset, frames, [&] (float share) { follow (share); },
+                [&] (int from, int count) { filterFrames (kernel, change, in, out, from, count, wet()); });
+
             return true;
+        }
+
+        void follow (float share)
+        {
+            auto const numKnobs = std::min (values.size(), (size_t) filter.firstChoice);
+
+            for (size_t i = cutoff; i < numKnobs; ++i)
+                approach (heard[i], values[i], share);
+
+            filter.tune (kernel, heard);
         }
 
         PlainFilter& filter;
         Kernel kernel;
         KernelSwitch<Kernel> change;
-        bool stale = true;
+        Strides way;
+        std::vector<float> heard = values; // that the kernel is tuned to
     };
+
+    int firstChoice = INT_MAX;
 };
 
 } // namespace Vto

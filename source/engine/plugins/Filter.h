@@ -97,28 +97,31 @@ public:
     /** For the next piece, or for when the last change is over. */
     void request() { isRequested = true; }
 
-    /** All changes are over, and none is heard. */
+    /** The next piece begins with a change that fades nothing out. */
     void settle (float rate)
     {
         // As long at any rate, and whole control ticks: what waits for its end then begins with one, too.
         length = Strides::length * std::max (1, (int) std::ceil (rate / 48000));
         remaining = 0;
-        isRequested = false;
+        isRequested = true;
+        isHeard = false;
     }
 
-    /** Before each piece. True: now the kernel may change. */
+    /** Before each piece. True: now the kernel changes. */
     bool begin (Kernel const& kernel)
     {
         if (! isRequested || remaining > 0)
             return false;
 
-        before = kernel;
-        remaining = length;
         isRequested = false;
+
+        if (std::exchange (isHeard, true))
+        {
+            before = kernel;
+            remaining = length;
+        }
         return true;
     }
-
-    bool isWaiting() const { return isRequested; }
 
     /** runKernel, together with what fades out. */
     template <class Loop>
@@ -153,7 +156,7 @@ private:
 
     Kernel before;
     int length = Strides::length, remaining = 0; // frames
-    bool isRequested = false;
+    bool isRequested = false, isHeard = false;
 };
 
 /** A kernel that saturates may be struck with another height than 1; the response is scaled back. */
@@ -221,7 +224,6 @@ public:
         for (int i = VtoFilter::cutoff; i < (int) values.size(); ++i)
             handleParameterChange (i, paramValue (i));
 
-        select();
         change.settle (plugin->getSampleRate());
         cutoffGlide.snap();
         resonanceGlide.snap();

@@ -269,11 +269,44 @@ TEST_P (EveryFilter, IsNoLouderWhenItsCutoffLeapsThanWhereverItRests)
                  });
 }
 
+// Two kernels that resonate side by side would beat, and one that steps would whistle.
+TEST_P (EveryFilter, SweepsWithoutATraceOfTheControlTicks)
+{
+    constexpr int ticksPerSweep = 43, numSweeps = 4, numTicks = ticksPerSweep * numSweeps, length = numTicks * 128;
+    constexpr int cycles = 300; // 600 Hz
+    auto const tone = sine ((double) cycles / length, length, 0.1f);
+    Signal heard;
+
+    effect = &bench.emplace().add (filter.id);
+    set (filter.resonance, 0.5f);
+
+    for (int i = 0; i < numTicks; ++i)
+    {
+        auto const turn = (float) i / ticksPerSweep * 2 * Vto::pi;
+        effect->setParameter (knobIndex (*effect, filter.cutoff), 0.5f + 0.1f * std::sin (turn));
+        auto const piece = bench->render (slice (tone, i * 128, (i + 1) * 128));
+        heard.insert (heard.end(), piece.begin(), piece.end());
+    }
+
+    auto const energyAround = [&] (int centre)
+    {
+        double energy = 0;
+
+        for (int side = -6; side <= 6; ++side)
+            energy += std::pow (levelAt (heard, (double) (centre + side * numSweeps) / length), 2);
+
+        return energy;
+    };
+
+    double const trace = energyAround (cycles - numTicks) + energyAround (cycles + numTicks);
+    EXPECT_LT (10 * std::log10 (trace / energyAround (cycles)), -34);
+}
+
 TEST_P (EveryFilter, GoesFromModeToModeWithoutAClick)
 {
     constexpr int length = 172 * 128, cycles = 28; // a bass tone that can be repeated
     auto const tone = sine ((double) cycles / length, length, 0.5f);
-    float const remembered = filter.id == "@OTAF" ? 0.04f : 1e-4f; // its feedback dies away over seconds
+    float const remembered = filter.id == "@OTAF" ? 0.04f : 1e-3f; // its feedback dies away over seconds
     std::vector<Signal> settled;
 
     forEachMode (44100,

@@ -20,7 +20,7 @@ protected:
 
     void addOutput (int index)
     {
-        this->addShape (index, "Output", 0, choiceText ({ std::begin (Kernel::outputs), std::end (Kernel::outputs) }));
+        this->addChoice (index, "Output", choiceText ({ std::begin (Kernel::outputs), std::end (Kernel::outputs) }));
     }
 
     static int outputAt (float v) { return choose (v, (int) std::size (Kernel::outputs)); }
@@ -62,7 +62,7 @@ public:
         : VtoQuorvelFilter (instrument, name, info)
     {
         addShape (resonance, "Rez");
-        addShape (sem, "SEM", 0, Ostrak::formatOnOff);
+        addChoice (sem, "SEM", Ostrak::formatOnOff);
         addOutput (output);
     }
 

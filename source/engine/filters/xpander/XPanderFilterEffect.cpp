@@ -156,7 +156,6 @@ public:
         {
             GlidingVoice::clearState();
             kernel.clear();
-            select();
             change.settle (filter.getSampleRate());
         }
 
