@@ -60,6 +60,7 @@ template <class T>
 class Gliding
 {
 public:
+    /** Before the first piece there is nothing to glide from. */
     void set (T const& value)
     {
         if (value == way.getTarget())
@@ -69,6 +70,9 @@ public:
         way.now = now = now + step * (float) framesOfStride;
         framesOfStride = 0;
         way.aimAt (value);
+
+        if (! isHeard)
+            settle();
     }
 
     void settle()
@@ -76,6 +80,7 @@ public:
         way.settle();
         now = way.now;
         framesOfStride = 0;
+        isHeard = false;
     }
 
     /** Calls render (value, offset, frames) for each part of a piece. value() is the next frame's. What is costly to
@@ -83,6 +88,7 @@ public:
     template <class Render>
     void duringPiece (int offset, int frames, Render render)
     {
+        isHeard = true;
         int const moving = isMoving() ? glide (offset, frames, render) : 0;
 
         if (frames > moving)
@@ -144,6 +150,7 @@ private:
     SoftWay<T, stride> way; // it stands where the stride ends
     T now {}, step {};      // where the stride began, and what each frame adds
     int framesOfStride = 0; // that have passed
+    bool isHeard = false;   // since it has settled
 };
 
 /** For what cannot glide, such as a delay that jumps or a whole curve: for a moment the old and the new are both heard.

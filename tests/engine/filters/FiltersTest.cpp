@@ -278,6 +278,25 @@ TEST (Filters, GlideInPiecesOfAnyLengthAlike)
     }
 }
 
+TEST (Filters, BeginWithWhatIsSetBeforeTheySound)
+{
+    std::pair<char const*, char const*> const cases[] {
+        { "@OTAF", "Mode" }, { "@XPANDF", "Mode" }, { "@RCSMPL", "#6" },  { "@QRLFKesh", "Output" },
+        { "@DIOD", "Rez" },  { "@SVF", "Mode" },    { "@TEVF", "Drive" }, { "@Wah", "Low Mix" },
+    };
+
+    for (auto const& [id, knob] : cases)
+    {
+        TypeBench bench;
+        auto& filter = bench.add (id);
+        turn (bench, filter, knob, 1);
+
+        auto const first = bench.render (noise (512));
+        filter.clearAllVoices();
+        EXPECT_EQ (bench.render (noise (512)), first) << id;
+    }
+}
+
 TEST (Filters, MayHaveNothingButACutoff)
 {
     struct Kernel : Vto::OnePole<Vto::Stereo>
