@@ -2,7 +2,6 @@
 // (PolyBLEP and PolyBLAMP).
 
 #include "engine/dsp/Quad.h"
-#include "engine/dsp/Transitions.h"
 #include "engine/dsp/VoiceState.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/MonoVoice.h"
@@ -46,10 +45,11 @@ struct Mix
         }
     }
 
-    void follow (Mix const& wanted, float share)
+    template <class F>
+    void combine (Mix const& other, F change)
     {
         for (auto part : { &Mix::width, &Mix::triangle, &Mix::fat, &Mix::ramp, &Mix::pulse })
-            approach (this->*part, wanted.*part, share);
+            change (this->*part, other.*part);
     }
 };
 
@@ -160,7 +160,7 @@ public:
             {
                 float const before = lanes.phase[lane];
                 lanes.setWaveform (lane, choose (value, numWaveforms));
-                glide (lane, std::remainder (lanes.phase[lane] - before, 1.0f));
+                glide (lane, lanes.phase[lane] - before);
                 lanes.phase[lane] = before;
             }
             else if (group == firstLevel || group == firstPulseWidth)
@@ -190,16 +190,16 @@ public:
 
         void clearState() override
         {
-            LaneMixer mixer (lanes, increments, wantedMix());
-            mixer.turn (std::exchange (turnToGo, Quad {}));
+            mix = wantedMix();
             framesToGo = 0;
-            keep (mixer);
+            isHeard = false;
         }
 
-        /** Until the next control tick, its phase and all else that the knobs say of a lane are on their way. */
+        /** Until the next control tick, its phase and all else that the knobs say of a lane are on their way. The phase
+            takes the shorter one: an LFO's saw that leaps by a whole cycle leaves it where it is. */
         void glide (int lane, float cycles)
         {
-            turnToGo[lane] += cycles;
+            turnToGo[lane] = std::remainder (turnToGo[lane] + cycles, 1.0f);
             framesToGo = plugin->getControlRate();
         }
 
@@ -226,20 +226,34 @@ public:
         {
             LaneMixer mixer (lanes, increments, mix);
 
+            if (! std::exchange (isHeard, true)) // only its levels glide from where the note has begun
+            {
+                mixer.turn (std::exchange (turnToGo, Quad {}));
+                mixer.mix.width = wantedMix().width;
+            }
+
             if (int const moving = std::min (frames, framesToGo); moving > 0)
             {
+                Mix const wanted = wantedMix();
+                Mix step = wanted;
+                float const share = 1 / (float) framesToGo;
+                Quad const turn = turnToGo * share;
+                step.combine (mix, [=] (Quad& way, Quad now) { way = (way - now) * share; });
+
                 addWave (out, offset, moving, mixer,
-                         [this, wanted = wantedMix()] (LaneMixer& copy)
+                         [=] (LaneMixer& copy)
                          {
-                             float const share = 1 / (float) framesToGo--;
-                             Quad const turn = turnToGo * share;
-                             turnToGo -= turn;
                              copy.turn (turn);
-                             copy.mix.follow (wanted, share);
+                             copy.mix.combine (step, [] (Quad& now, Quad more) { now += more; });
                              return copy.next();
                          });
                 offset += moving;
                 frames -= moving;
+                framesToGo -= moving;
+                turnToGo -= turn * (float) moving;
+
+                if (framesToGo == 0)
+                    mixer.mix = wanted;
             }
 
             addWave (out, offset, frames, mixer);
@@ -252,6 +266,7 @@ public:
         Quad ratios {}, increments {}, phases {};
         Quad turnToGo {}; // cycles
         int framesToGo = 0;
+        bool isHeard = false;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

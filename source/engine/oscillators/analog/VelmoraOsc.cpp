@@ -357,13 +357,20 @@ private:
         }
     };
 
-    /** The gains, cutoffs and resonances, each in its parameter's place. */
-    using Mixer = VSimd<float, noiseLevel + 1>;
+    /** No more than these glide: the gains, cutoffs and resonances, each under its parameter's index. */
+    using MixerValues = VSimd<float, noiseColour + 1 - osc1Out>;
+
+    struct Mixer : MixerValues
+    {
+        Mixer (MixerValues const& values = {}) : MixerValues (values) {}
+        float& operator[] (int parameter) { return lane[parameter - osc1Out]; }
+        float operator[] (int parameter) const { return lane[parameter - osc1Out]; }
+    };
 
     Mixer wantedMixer()
     {
         Mixer wanted;
-        std::copy_n (values.data(), std::size (wanted.lane), wanted.lane);
+        std::copy_n (&values[osc1Out], std::size (wanted.lane), wanted.lane);
         wanted[bandPass1Out] *= wanted[bandPassInvert] > 0.5f ? -1.0f : 1.0f;
         return wanted;
     }

@@ -154,3 +154,13 @@ TEST (TarselOsc, PhasesAddUpAndSurviveAChangeOfWave)
     rig.hear (TypeRig::tick); // one wave goes over to the other
     EXPECT_LT (peakOf (rig.hear (1000)), 0.01);
 }
+
+TEST (TarselOsc, AWholeCycleOfPhaseIsNotHeard)
+{
+    OscRig rig ("@TarselOsc", { { "Phase1", 1 } }), still ("@TarselOsc", { { "Phase1", 1 } });
+    rig.steady();
+    still.steady();
+
+    rig.set ("Phase1", 0); // as the saw of an LFO leaps
+    EXPECT_LT (peakOf (difference (rig.hear (1000), still.hear (1000))), 1e-4);
+}
