@@ -248,6 +248,7 @@ TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
     const std::tuple<const char*, const char*, Rig::Settings> cases[] {
         { "Chorus", "LfoWave", {} },
         { "DimensionChorus", "MonoMode", {} },
+        { "Flanger", "LowCut", {} },
         { "Flanger", "Trigger", {} },
         { "JunoChorus", "Mode1Param", {} },
         { "MultiChorus", "Mode", {} },
@@ -258,7 +259,9 @@ TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
         { "VintageTremolo", "Shape", {} },
         { "Delay", "Mode", {} },
         { "FilterTapDelay", "ModMode", { { "ModDepth", 0.9f } } },
+        { "FilterTapDelay", "CutoffDepth", {} },
         { "FilterTapDelay", "MasterCutoff", {} },
+        { "FinalDelay", "LowCut", {} },
         { "GrainCloud", "Feedback", {} },
         { "Stutter", "Freeze", { { "NumSteps", 0.0f } } },
         { "TessenDelay", "Mode", { { "Mix", 0.5f } } },

@@ -73,6 +73,12 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
 
             for (auto* gain : gains)
                 gain->goByDecibels (controlStep * float (controlPeriod), controlPeriod);
+
+            for (auto& [coefficient, wanted] : tunings)
+                if (const float ratio = wanted / *coefficient; std::abs (ratio - 1.0f) > 0.01f)
+                    *coefficient *= std::pow (ratio, controlStep * float (controlPeriod));
+                else
+                    *coefficient = wanted;
         }
 
         const Block block { in[0] + start,
@@ -96,6 +102,21 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
     return true;
 }
 
+void StereoEffect::tune (float& coefficient, float wanted)
+{
+    if (! playing)
+        coefficient = wanted;
+
+    for (auto& tuning : tunings)
+        if (tuning.coefficient == &coefficient)
+        {
+            tuning.wanted = wanted;
+            return;
+        }
+
+    tunings.push_back ({ &coefficient, wanted });
+}
+
 void StereoEffect::applySwitches()
 {
     for (int slot : switches)
@@ -106,5 +127,8 @@ void StereoEffect::snapGlides()
 {
     for (auto* glide : glides)
         glide->snap();
+
+    for (auto& [coefficient, wanted] : tunings)
+        *coefficient = wanted;
 }
 } // namespace Belvik::Qz4M

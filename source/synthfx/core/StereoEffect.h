@@ -70,6 +70,9 @@ protected:
             glide.snap();
     }
 
+    /** For the coefficient of a one-pole filter, which takes some control periods to get there: a leap would click. */
+    void tune (float& coefficient, float wanted);
+
     /** `block.transform` with a choice that fades. Calls `function (input, choose)`: `choose (off, on)` answers one of
        both, or their mix while the share of the second moves between 0 and 1. */
     template <typename Function>
@@ -118,10 +121,17 @@ protected:
     float getSamplesPerBeat() const { return float (host().samplesPerBeat); }
 
 private:
+    struct Tuning
+    {
+        float* coefficient;
+        float wanted;
+    };
+
     void snapGlides();
     void applySwitches();
 
     std::vector<Glide*> glides, gains;
+    std::vector<Tuning> tunings; ///< complete after the first `prepare`, as that applies every slot
     std::vector<int> switches;
     Dip dip;
     bool preparing = false;

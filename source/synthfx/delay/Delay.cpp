@@ -57,8 +57,8 @@ void Delay::apply (int, float)
 
     updateFeedback();
     narrowing.target = 0.5f - 0.5f * square (valueOf (widthSlot));
-    filter.lowCut.coefficient = cutoffOf (lowCutSlot);
-    filter.highCut.coefficient = highCutOf (highCutSlot);
+    tune (filter.lowCut.coefficient, cutoffOf (lowCutSlot));
+    tune (filter.highCut.coefficient, highCutOf (highCutSlot));
     dry.target = dryLaw (values.back());
     wet.target = wetLaw (values.back());
 }

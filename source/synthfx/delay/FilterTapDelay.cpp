@@ -277,8 +277,8 @@ void FilterTapDelay::apply (int slot, float v)
         case timeSlot:
         case feedbackTimeSlot: return updateTimes();
         case feedbackSlot: feedback.target = v; return;
-        case lowCutSlot: filter.lowCut.coefficient = cutoffOf (slot); return;
-        case highCutSlot: filter.highCut.coefficient = highCutOf (slot); return;
+        case lowCutSlot: tune (filter.lowCut.coefficient, cutoffOf (slot)); return;
+        case highCutSlot: tune (filter.highCut.coefficient, highCutOf (slot)); return;
         case modRateSlot: modulator.increment = displayOf (slot) / sampleRate; return;
         case modModeSlot:
             modulator.mode.set (indexOf (slot));
@@ -292,6 +292,7 @@ void FilterTapDelay::apply (int slot, float v)
             modulator.speed = std::exp2 (-bipolar (v));
             modulator.depth.target = square (square (bipolar (v))) * sampleRate;
             return;
+        case cutoffDepthSlot: glideTo (sweepDepth, 3.45f * square (v)); return;
         case mixSlot: dry.target = dryLaw (v); break;
         default: break;
     }
@@ -359,8 +360,8 @@ void FilterTapDelay::settle()
 float FilterTapDelay::nextSweep (int frames)
 {
     sweepPhase = fraction (sweepPhase + float (frames) * displayOf (cutoffRateSlot) / sampleRate);
-    return std::exp (bipolar (smoothStep (std::abs (bipolar (sweepPhase)))) * 3.45f
-                     * square (valueOf (cutoffDepthSlot)));
+    sweepDepth.begin (controlStep * float (frames), 1);
+    return std::exp (bipolar (smoothStep (std::abs (bipolar (sweepPhase)))) * sweepDepth.next());
 }
 
 void FilterTapDelay::render (Block block)

@@ -133,7 +133,7 @@ private:
     BandLimiter<float> filter;
     Reader feedbackReader;
     FilterTap taps[tapCount];
-    Glide dry, feedback, fadeIn { 1.0f };
+    Glide dry, feedback, fadeIn { 1.0f }, sweepDepth;
     float time = 0.0f, sweepPhase = 0.0f;
 };
 } // namespace Belvik::Qz4M

@@ -70,8 +70,8 @@ void FinalDelay::apply (int slot, float)
     if (slot <= ratioSlot)
         updateDelayTimes();
 
-    damping.coefficient = cutoffOf (dampSlot);
-    lowCut.coefficient = cutoffOf (lowCutSlot);
+    tune (damping.coefficient, cutoffOf (dampSlot));
+    tune (lowCut.coefficient, cutoffOf (lowCutSlot));
     resonance.setPeaking (isPreparing(), displayOf (resonanceFreqSlot), std::sqrt (getResonanceGain()), 0.8f, 1.0f,
                           sampleRate);
     updateGains();

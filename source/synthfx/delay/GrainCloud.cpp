@@ -108,9 +108,9 @@ void GrainCloud::apply (int, float)
     glideTo (feedback, -mostFeedback * valueOf (feedbackSlot) * 2.0f / std::max (periods, 2.0f));
 
     // Wide open, the high cut turns into a slight lift that makes up for the double read.
-    filter.highCut.coefficient =
-        lerp (cutoffOf (highCutSlot), 1.33f, std::max (0.0f, 5.0f * (valueOf (highCutSlot) - 0.8f)));
-    filter.lowCut.coefficient = valueOf (lowCutSlot) > 0.01f ? cutoffOf (lowCutSlot) : 10.0f / sampleRate;
+    tune (filter.highCut.coefficient,
+          lerp (cutoffOf (highCutSlot), 1.33f, std::max (0.0f, 5.0f * (valueOf (highCutSlot) - 0.8f))));
+    tune (filter.lowCut.coefficient, valueOf (lowCutSlot) > 0.01f ? cutoffOf (lowCutSlot) : 10.0f / sampleRate);
     dry.target = dryLaw (valueOf (mixSlot));
     wet.target = wetLaw (valueOf (mixSlot));
 }

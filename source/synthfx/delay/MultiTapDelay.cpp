@@ -175,8 +175,12 @@ void MultiTapDelay::apply (int, float)
     updateTypes();
     dry.target = dryLaw (valueOf (mixSlot));
     feedback.target = 0.99f * valueOf (feedbackSlot);
-    inputFilter.lowCut.coefficient = feedbackFilter.lowCut.coefficient = cutoffOf (lowCutSlot);
-    inputFilter.highCut.coefficient = feedbackFilter.highCut.coefficient = highCutOf (highCutSlot);
+
+    for (auto* filter : { &inputFilter, &feedbackFilter })
+    {
+        tune (filter->lowCut.coefficient, cutoffOf (lowCutSlot));
+        tune (filter->highCut.coefficient, highCutOf (highCutSlot));
+    }
 
     const float time = getTime(), wet = 0.6675f * wetLaw (valueOf (mixSlot));
 

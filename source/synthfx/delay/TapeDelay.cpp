@@ -125,7 +125,10 @@ void TapeDelay::apply (int slot, float v)
         case speedSlot: speed.target = v * tapeRate / sampleRate; break;
         case inputSlot: input.target = 4.0f * v * v; break;
         case feedbackSlot: updateFeedback(); break;
-        case lowCutSlot: outputLowCut.coefficient = recordLowCut.coefficient = cutoffOf (slot); break;
+        case lowCutSlot:
+            tune (outputLowCut.coefficient, cutoffOf (slot));
+            tune (recordLowCut.coefficient, cutoffOf (slot));
+            break;
         case highCutSlot: highCutFactor = 0.7f * std::exp ((v - 1.0f) * 2.77f); break;
         case wowRateSlot: wowIncrement = displayOf (slot) / sampleRate; break;
         case wowSlot: wowDepth = 0.15f * v * v; break;

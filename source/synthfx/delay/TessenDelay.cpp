@@ -65,9 +65,9 @@ void TessenDelay::apply (int, float)
 
     narrowing.target = isPingPong ? 0.0f : 0.5f; // heard only while ping-pong fades in
     feedback.target = 0.98f * (1.0f - square (1.0f - valueOf (feedbackSlot)));
-    filter.lowCut.coefficient = cutoffAt (types::lowCut.toDisplayValue (valueOf (lowCutSlot)));
-    filter.highCut.coefficient =
-        valueOf (highCutSlot) > 0.99f ? 1.0f : cutoffAt (types::highCut.toDisplayValue (valueOf (highCutSlot)));
+    tune (filter.lowCut.coefficient, cutoffAt (types::lowCut.toDisplayValue (valueOf (lowCutSlot))));
+    tune (filter.highCut.coefficient,
+          valueOf (highCutSlot) > 0.99f ? 1.0f : cutoffAt (types::highCut.toDisplayValue (valueOf (highCutSlot))));
     wet.target = square (valueOf (mixSlot));
     dry.target = 1.0f - wet.target;
 }

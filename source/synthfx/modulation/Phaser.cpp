@@ -71,7 +71,7 @@ void Phaser::apply (int slot, float v)
             logOfBase = (logOfSweepRange - logOfDepth) * valueOf (centreSlot) + logOfLowestCorner (sampleRate);
             break;
         case feedbackSlot: feedback.target = 0.92f * v; break;
-        case lowCutSlot: lowCut.coefficient = std::min (cutoffOf (slot), highestLowCut); break;
+        case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut)); break;
         case polesSlot: chain = indexOf (slot); break;
         case mixSlot:
             mix.target = v;
