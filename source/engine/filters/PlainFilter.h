@@ -3,13 +3,11 @@
 
 #include "engine/plugins/Filter.h"
 
-#include <climits>
-
 namespace Vto
 {
 
-/** Turned knobs are followed in strides, with a tuning for each. A choice takes all values at once, while the kernel as
-    it was fades out. */
+/** Turned knobs glide, with a tuning for each stride. A choice takes all values at once, while the kernel as it was
+    fades out. */
 template <class Kernel>
 class PlainFilter : public VtoFilter
 {
@@ -29,7 +27,7 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
 protected:
-    /** After all knobs. */
+    /** Comes after all knobs. */
     void addChoice (int index, std::string const& name, std::function<std::string (float)> text)
     {
         addShape (index, name, 0, std::move (text));
@@ -39,23 +37,30 @@ protected:
     bool glidesByItself = false; // the kernel, to whatever it is tuned
 
 private:
+    static constexpr int mostKnobs = 3;
+
     struct Voice : DryWetRampVoice
     {
+        using Knobs = VSimd<float, mostKnobs>; // from "Cutoff" on
+
         explicit Voice (PlainFilter* f) : DryWetRampVoice (f), filter (*f) {}
 
         void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
 
-        void handleParameterChange (int index, float) override
+        void handleParameterChange (int index, float value) override
         {
             if (index < cutoff)
                 return;
 
             if (filter.glidesByItself)
                 change.settle (filter.getSampleRate());
-            else if (index < filter.firstChoice)
-                way.start();
-            else
+            else if (index >= filter.firstChoice)
                 change.request();
+            else
+            {
+                target[(size_t) (index - cutoff)] = value;
+                glide.set (target);
+            }
         }
 
         void clearState() override
@@ -68,36 +73,40 @@ private:
         {
             if (change.begin (kernel))
             {
-                way.end();
-                heard = values;
-                filter.tune (kernel, heard);
+                glide.settle();
+                heard = target;
+                heardValues = values;
+                filter.tune (kernel, heardValues);
             }
 
-            way.duringPiece (
-                offset, frames, [&] (float share) { follow (share); },
-                [&] (int from, int count) { filterFrames (kernel, change, in, out, from, count, wet()); });
+            glide.duringPiece (offset, frames,
+                               [&] (Knobs const& now, int from, int count)
+                               {
+                                   if (! (now == heard))
+                                       follow (now);
 
+                                   filterFrames (kernel, change, in, out, from, count, wet());
+                               });
             return true;
         }
 
-        void follow (float share)
+        void follow (Knobs const& now)
         {
-            auto const numKnobs = std::min (values.size(), (size_t) filter.firstChoice);
-
-            for (size_t i = cutoff; i < numKnobs; ++i)
-                approach (heard[i], values[i], share);
-
-            filter.tune (kernel, heard);
+            auto const end = std::min (values.size(), (size_t) filter.firstChoice);
+            std::copy_n (now.lane, end - cutoff, heardValues.begin() + cutoff);
+            filter.tune (kernel, heardValues);
+            heard = now;
         }
 
         PlainFilter& filter;
         Kernel kernel;
         KernelSwitch<Kernel> change;
-        Strides way;
-        std::vector<float> heard = values; // that the kernel is tuned to
+        Gliding<Knobs> glide;
+        Knobs target, heard;
+        std::vector<float> heardValues = values; // a choice that waits is not yet among them
     };
 
-    int firstChoice = INT_MAX;
+    int firstChoice = cutoff + mostKnobs;
 };
 
 } // namespace Vto
