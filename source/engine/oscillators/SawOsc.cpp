@@ -14,10 +14,12 @@ struct SawWave
     float phase = 0;
     float halfStep = 0; // cycles per sample; a cycle is 2 long
     float sign = 1, dc = 0;
+    float shift = 0; // kept from note to note: only changes of "Phase" move the wave
 
     /** The line of the jump is steep, so the phase must never be left beyond it. */
-    void shift (float distance)
+    void shiftTo (float newShift)
     {
+        float const distance = newShift - std::exchange (shift, newShift);
         phase += distance;
 
         if (phase > 1 - halfStep)
@@ -90,7 +92,7 @@ public:
         wave.dc = getParameter (dcPhaseLink) > 0.5f ? getParameter (phase) : 0;
         wave.master.increment = wave.halfStep / basicSlaveRatio (getParameter (slavePitch));
         wave.master.enabled = getParameter (masterSync) > 0.5f;
-        wave.shift (getParameter (phase));
+        wave.shiftTo (getParameter (phase));
 
         trace (points, [&] { return wave.ramp(); });
         trace (points,
@@ -151,11 +153,12 @@ public:
             if (int const moving = std::min (frames, place.remaining); moving > 0)
             {
                 addWave (out, offset, moving, wave,
-                         [this] (SawWave& copy)
+                         [way = place] (SawWave& copy) mutable
                          {
-                             moveTo (place.next(), copy);
+                             moveTo (way.next(), copy);
                              return copy.next();
                          });
+                place.advance (moving);
                 offset += moving;
                 frames -= moving;
             }
@@ -166,9 +169,9 @@ public:
 
         using Place = VSimd<float, 3>; // "Phase", the offset that is linked to it, and the sign
 
-        void moveTo (Place const& now, SawWave& moved)
+        static void moveTo (Place const& now, SawWave& moved)
         {
-            moved.shift (now[0] - std::exchange (lastPhase, now[0]));
+            moved.shiftTo (now[0]);
             moved.dc = now[1];
             moved.sign = now[2];
         }
@@ -176,7 +179,6 @@ public:
         SawWave wave;
         LinearRampOf<Place> place;
         bool isNewNote = true; // it begins where the knobs are
-        float lastPhase = 0;   // kept from note to note: only changes of "Phase" move the wave
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
