@@ -516,6 +516,32 @@ TEST (Stutter, FindsTheGridAlsoWhereItsIntervalIsHalved)
     }
 }
 
+TEST (Stutter, RepeatsWithoutAClick)
+{
+    for (double tempo :
+         { 91.0, 92.0, 104.0, 120.0 }) // at some, the rounding of an interval and that of its steps differ
+        EXPECT_LT (signals::clickIn (Rig ("Stutter", {}, tempo).run (sine (55.0, 6 * second, 0.5f)).left), 0.02f)
+            << tempo;
+
+    Rig rig ("Stutter", { { "Freeze", 1.0f }, { "NumSteps", 0.0f } });
+    rig.type ("IntervalLength", "1/8");
+    Sound sound (sine (55.25, 4 * second, 0.5f));
+
+    for (int offset = 0; offset < 4 * second; offset += blockSize)
+    {
+        if (offset == 375 * blockSize)
+            rig.set ("Freeze", 0.0f);
+        else if (offset == 400 * blockSize)
+            rig.set ("Freeze", 1.0f);
+        else if (offset == 420 * blockSize)
+            rig.setTempo (90.0);
+
+        rig.process (sound, offset, blockSize);
+    }
+
+    EXPECT_LT (signals::clickIn (sound.left), 0.02f) << "frozen for longer than it has played since the last freeze";
+}
+
 TEST (Stutter, FreezeHoldsTheLastIntervalAndLetsItDecay)
 {
     Rig rig ("Stutter");

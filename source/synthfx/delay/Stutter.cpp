@@ -99,7 +99,11 @@ void Stutter::retireVoice()
 void Stutter::startInterval (int frame)
 {
     retireVoice();
-    voice.isFrozen = valueOf (freezeSlot) > 0.5f;
+    const bool wasFrozen = std::exchange (voice.isFrozen, valueOf (freezeSlot) > 0.5f);
+
+    // The line that did not stand still has no gap where the last freeze was.
+    if (voice.isFrozen && ! wasFrozen)
+        std::swap (liveLine, frozenLine);
 
     if ((! voice.isFrozen && std::exchange (timingIsStale, false)) || followsGrid())
         recalculate (frame);
@@ -170,7 +174,7 @@ inline Stereo Stutter::nextRepeat (Stereo x, int frame)
 
     if (framesToInterval < 0.5f)
         startInterval (frame);
-    else if (framesToStep < 0.1f)
+    else if (framesToStep < 0.1f && framesToInterval > 1.0f) // or the interval would cut a fade that has just begun
         startStep();
 
     if (framesToStep < gateClosesAt)
