@@ -74,55 +74,61 @@ public:
     {
         explicit Voice (WahEffect* e) : DryWetVoice (e, e->settings.dryWetDezipperTime) {}
 
-        void handleParameterChange (int index, float value) override
+        void handleParameterChange (int index, float) override
         {
-            stale |= index >= pedal;
-
-            if (index == lowMix)
-                lowShare.set (value);
+            if (index >= pedal)
+                glide.set (tuning());
         }
 
         void clearState() override
         {
             DryWetVoice::clearState();
             kernel.clear();
-            lowShare.settle();
-            stale = true;
+            glide.set (tuning()); // the sample rate may have changed
+            glide.settle();
         }
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            if (std::exchange (stale, false))
-                tune();
-
-            lowShare.duringPiece (offset, frames,
-                                  [&] (auto share, int from, int count)
-                                  {
-                                      runKernel (kernel,
-                                                 [&] (WahKernel& running, auto tick)
-                                                 {
-                                                     mixFrames (in, out, from, count, wet(),
-                                                                [&] (Stereo x)
-                                                                {
-                                                                    running.lowMix = share();
-                                                                    return tick (x);
-                                                                });
-                                                 });
-                                  });
+            glide.duringPiece (offset, frames,
+                               [&] (auto next, int from, int count)
+                               {
+                                   Tuning const now = next;
+                                   kernel.svf.set (now[cycles], now[damping]);
+                                   runKernel (kernel,
+                                              [&] (WahKernel& running, auto tick)
+                                              {
+                                                  mixFrames (in, out, from, count, wet(),
+                                                             [&] (Stereo x)
+                                                             {
+                                                                 running.lowMix = next()[lowShare];
+                                                                 return tick (x);
+                                                             });
+                                              });
+                               });
 
             clearIfPoisoned (kernel, out, offset, frames);
             return true;
         }
 
-        void tune()
+        enum
+        {
+            cycles,
+            damping,
+            lowShare
+        };
+
+        using Tuning = VSimd<float, 3>;
+
+        Tuning tuning() const
         {
             float const hz = centreHz (paramValue (pedal), paramValue (heel), paramValue (toe));
-            kernel.svf.set (hz / plugin->getSampleRate(), dampingAt (paramValue (pedal), paramValue (resonance)));
+            return { hz / plugin->getSampleRate(), dampingAt (paramValue (pedal), paramValue (resonance)),
+                     paramValue (lowMix) };
         }
 
         WahKernel kernel;
-        Gliding<float> lowShare;
-        bool stale = true;
+        Gliding<Tuning> glide;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
