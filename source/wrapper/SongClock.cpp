@@ -15,9 +15,12 @@ void SongClock::Follow (const Block& block, double now)
     if (! wasSuspended.exchange (false) && late < shortestPause)
         return;
 
-    // The song may have played on while the plug-in slept: as fast as the clock, or in an export at any speed.
+    // The song may have played on while the plug-in slept: as fast as the clock, or in an export at any speed. And it
+    // may have gone round in a loop, without which only a stop leads back.
     const auto played = block.isOffline ? std::max (moved, 0.0) : late;
+    const auto away = std::remainder (moved - played, block.loop);
+    const auto goesBack = moved < -shortestPause && std::isinf (block.loop);
 
-    if (std::abs (moved - played) > longestDropOut)
+    if (goesBack || std::abs (away) > longestDropOut)
         hasStood = true;
 }

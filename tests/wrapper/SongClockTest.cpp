@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
 {
     struct Case
@@ -9,13 +11,17 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
         const char* what;
         double silence, jump; // in seconds, between two blocks
         bool isSuspended, isOffline, hasStood;
+        double loop = std::numeric_limits<double>::infinity();
     };
 
     for (const auto& c : {
              Case { "a loop in long blocks", 0.19, -4, false, false, false },
              Case { "a drop-out", 0.9, 0, false, false, false },
              Case { "the plug-in slept", 20, 20.3, false, false, false },
+             Case { "the plug-in slept while a loop went round", 20, 20.1 - 3 * 8, false, false, false, 8 },
+             Case { "a loop is played again", 3, -2, false, false, true, 8 },
              Case { "the song is played again", 0.3, -4, false, false, true },
+             Case { "its first half second is played again", 0.3, -0.5, false, false, true },
              Case { "another part is played", 5, 2, false, false, true },
              Case { "the next part is exported", 3, 0, false, false, true },
              Case { "the plug-in was suspended for a moment", 0, 0, true, false, false },
@@ -26,13 +32,13 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
          })
     {
         SongClock clock;
-        clock.Follow ({ 10, 0.01, c.isOffline }, 100);
+        clock.Follow ({ 10, 0.01, c.loop, c.isOffline }, 100);
         clock.HasStood(); // before its first block
 
         if (c.isSuspended)
             clock.Suspend();
 
-        clock.Follow ({ 10.01 + c.jump, 0.01, c.isOffline }, 100.01 + c.silence);
+        clock.Follow ({ 10.01 + c.jump, 0.01, c.loop, c.isOffline }, 100.01 + c.silence);
         EXPECT_EQ (clock.HasStood(), c.hasStood) << c.what;
         EXPECT_FALSE (clock.HasStood()) << c.what;
     }
