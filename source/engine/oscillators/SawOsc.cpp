@@ -1,5 +1,6 @@
 // A sawtooth, an octave below the key, whose jump is a line one sample long (a polynomial transition region).
 
+#include "engine/dsp/Transitions.h"
 #include "engine/oscillators/DrawnWaves.h"
 #include "engine/oscillators/HardSync.h"
 #include "engine/oscillators/MonoVoice.h"
@@ -115,16 +116,20 @@ public:
             {
                 case sub:
                 case slavePitch: pitchDirty = true; break;
+                case phase:
+                case invert:
+                case dcPhaseLink: place.set (wantedPlace()); break;
                 case masterSync: wave.master.enabled = value > 0.5f; break;
                 default: OscVoice::handleParameterChange (index, value);
             }
         }
 
+        void clearState() override { place.settle(); }
+
         void noteOn (uint8_t newChannel, uint8_t newKey, uint8_t keyVelocity) override
         {
             OscVoice::noteOn (newChannel, newKey, keyVelocity);
             wave.phase = wave.master.phase = startPhase (randomPhase);
-            isNewNote = true;
         }
 
         // The master steps by half as much as the saw, so it lies another octave lower.
@@ -136,49 +141,33 @@ public:
 
         bool process (float**, float** out, int offset, int frames) override
         {
-            float const now = paramValue (phase);
-            float const dc = plugin->getParameter (dcPhaseLink) > 0.5f ? now : 0;
-            Place const wanted { now, dc, paramValue (invert) > 0.5f ? -1.0f : 1.0f };
-
-            if (std::exchange (isNewNote, false))
-            {
-                place.start (wanted, 0);
-                moveTo (wanted, wave);
-            }
-            else if (! (wanted == place.target))
-            {
-                place.start (wanted, plugin->getControlRate());
-            }
-
-            if (int const moving = std::min (frames, place.remaining); moving > 0)
-            {
-                addWave (out, offset, moving, wave,
-                         [way = place] (SawWave& copy) mutable
-                         {
-                             moveTo (way.next(), copy);
-                             return copy.next();
-                         });
-                place.advance (moving);
-                offset += moving;
-                frames -= moving;
-            }
-
-            addWave (out, offset, frames, wave);
+            place.duringPiece (offset, frames,
+                               [&] (auto now, int from, int count)
+                               {
+                                   wave.shiftTo (Place (now)[0]);
+                                   addWave (out, from, count, wave,
+                                            [=] (SawWave& copy) mutable
+                                            {
+                                                Place const wanted = now();
+                                                copy.dc = wanted[1];
+                                                copy.sign = wanted[2];
+                                                return copy.next();
+                                            });
+                               });
             return true;
         }
 
         using Place = VSimd<float, 3>; // "Phase", the offset that is linked to it, and the sign
 
-        static void moveTo (Place const& now, SawWave& moved)
+        Place wantedPlace()
         {
-            moved.shiftTo (now[0]);
-            moved.dc = now[1];
-            moved.sign = now[2];
+            float const now = paramValue (phase);
+            return { now, plugin->getParameter (dcPhaseLink) > 0.5f ? now : 0,
+                     paramValue (invert) > 0.5f ? -1.0f : 1.0f };
         }
 
         SawWave wave;
-        LinearRampOf<Place> place;
-        bool isNewNote = true; // it begins where the knobs are
+        Gliding<Place> place;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
