@@ -282,10 +282,10 @@ public:
         auto const& parameters = getElements (file.is<picojson::array>() ? file : getMember (file, "p"));
 
         for (size_t i = 0; i < parameters.size(); ++i)
-            if (auto const name = textOf (parameters[i], "n"); name.empty())
-                add (fmt::format ("parameter {} lacks its \"n\"", i));
-            else
+            if (auto const name = textOf (parameters[i], "n"); ! name.empty())
                 checkParameter (name, parameters[i], getMember (known, "p"));
+            else if (! getMemberOr (parameters[i], "hidden", false))
+                add (fmt::format ("parameter {} lacks its \"n\"", i));
     }
 
     std::vector<std::string> mistakes;

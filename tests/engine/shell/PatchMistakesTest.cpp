@@ -154,7 +154,8 @@ TEST_F (Product, WhatTheEngineSavesOrOlderPatchesHoldIsNoMistake)
     open (R"({"c":{},"pg":["One","Two"],"pr":[],"p":[
         {"n":"Level","pg":0,"id":"a","fl":30,"min":"silent","m":{"t":"Gain","p":5},
          "sn":"Lvl","mi1":0,"mi2":9,"sf1":0.1,"sf2":0.2,"sf3":0.5,"si1":1,"si2":2,"di":3},
-        {"n":"Level","pg":1,"m":{"t":["Gain"],"p":5}}]})");
+        {"n":"Level","pg":1,"m":{"t":["Gain"],"p":5}},
+        {"n":"All","M":["behind"]},{"id":"behind","hidden":true,"m":{"t":"Gain","p":5}}]})");
 
     for (bool const asParameters : { false, true })
     {
