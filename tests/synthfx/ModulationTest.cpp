@@ -251,7 +251,7 @@ TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
         { "Flanger", "LowCut", {} },
         { "Flanger", "Trigger", {} },
         { "JunoChorus", "Mode1Param", {} },
-        { "MultiChorus", "Mode", {} },
+        { "MultiChorus", "Mode", { { "LfoWave", 0.0f } } },
         { "MultiChorus", "LfoWave", {} },
         { "Phaser", "Poles", {} },
         { "RotarySpeaker", "Model", {} },

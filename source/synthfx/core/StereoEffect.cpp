@@ -81,21 +81,26 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
                     *coefficient = wanted;
         }
 
-        const Block block { in[0] + start,
-                            in[1] + start,
-                            out[0] + start,
-                            out[1] + start,
-                            count,
-                            controlPeriod,
-                            host().endsControlPeriod (count) };
+        Block block { in[0] + start,
+                      in[1] + start,
+                      out[0] + start,
+                      out[1] + start,
+                      count,
+                      controlPeriod,
+                      host().endsControlPeriod (count) };
+        const bool isDipping = ! dip.isOpen();
+
+        if (isDipping) // also what goes in: a seam in an effect's memory would click when it is heard
+        {
+            block.transform ([copy = dip] (Stereo x) mutable { return copy.next() * x; });
+            block.inLeft = block.outLeft;
+            block.inRight = block.outRight;
+        }
+
         render (block);
 
-        for (int frame = 0; frame < count && ! dip.isOpen(); ++frame)
-        {
-            const float gain = dip.next();
-            block.outLeft[frame] *= gain;
-            block.outRight[frame] *= gain;
-        }
+        if (isDipping)
+            block.transform ([this] (Stereo x) { return dip.next() * x; });
     }
 
     finishBlock ((*flags & silentInputFlag) != 0, out, frames, offset);

@@ -117,10 +117,7 @@ void RotarySpeaker::apply (int slot, float v)
             break;
         case widthSlot: narrowing.target = 0.5f - 0.65f * v; break;
         case mixSlot: mix.target = v; break;
-        case modelSlot:
-            isModelB = isOn (slot);
-            clear (cabinet, crossover, hornResonance); // the models turn the phase to opposite sides
-            break;
+        case modelSlot: isModelB = isOn (slot); break;
         case crosstalkSlot: hornDamping = 0.6f - 0.35f * v; break;
     }
 }

@@ -36,7 +36,7 @@ Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
 
     setParameterTable (table);
     addSwitches ({ modulatorSlot, modeSlot });
-    addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix, fadeIn);
+    addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix);
 }
 
 void Vocoder::reset()
@@ -59,9 +59,6 @@ void Vocoder::apply (int slot, float)
     {
         isDigital = ! isDigital;
         isDigital ? digital.reset() : analog.reset();
-
-        if (isPlaying())
-            fadeIn.current = 0.0f; // or its first frame would begin with an edge
     }
 
     modulatorMix.target = 4.0f * square (valueOf (modulatorMixSlot));
@@ -117,7 +114,7 @@ void Vocoder::render (Block block)
         {
             const float modulator = modulatorIsRight ? x[1] : x[0], carrier = modulatorIsRight ? x[0] : x[1];
             float modulatorTreble, carrierTreble;
-            const Stereo lowBands { carrierSplit.process (carrier, &carrierTreble) * fadeIn.next(),
+            const Stereo lowBands { carrierSplit.process (carrier, &carrierTreble),
                                     modulatorSplit.process (preEmphasis.highPass (modulator), &modulatorTreble) };
 
             if (decimator.tick())

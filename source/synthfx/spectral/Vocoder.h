@@ -48,7 +48,7 @@ private:
     AllpassCrossover carrierSplit, modulatorSplit, outputFilter;
     OnePole<float> preEmphasis;
     Follower trebleEnvelope;
-    Glide modulatorMix, modulatorHigh, vocoderHigh, carrierMix, fadeIn { 1.0f };
+    Glide modulatorMix, modulatorHigh, vocoderHigh, carrierMix;
     ControlClock decimator;
     Stereo previousLowBands {};
     float held = 0.0f, bandGain = 0.0f;
