@@ -257,6 +257,7 @@ TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
         { "RotarySpeaker", "Model", {} },
         { "VintagePhaser", "Model", {} },
         { "VintageTremolo", "Shape", {} },
+        { "DJDelay", "Mode", { { "Depth", 0.8f }, { "Param1", 0.2f } } },
         { "Delay", "Mode", {} },
         { "FilterTapDelay", "ModMode", { { "ModDepth", 0.9f } } },
         { "FilterTapDelay", "CutoffDepth", {} },

@@ -50,6 +50,7 @@ void DJDelay::adoptSelectedMode()
     helixRingsOut = false;
     repeater.stop();
     line.clear();
+    send.current = 0.0f; // or the first echo would begin with an edge
     update();
 }
 
