@@ -47,7 +47,7 @@ Phaser::Phaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
 
     setParameterTable (table);
     addSwitches ({ polesSlot });
-    addGlides (dry, wet, mix, feedback);
+    addGlides (dry, wet, mix, feedback, logOfBase, logOfDepth);
 }
 
 void Phaser::reset()
@@ -67,8 +67,9 @@ void Phaser::apply (int slot, float v)
             break;
         case depthSlot:
         case centreSlot:
-            logOfDepth = valueOf (depthSlot) * logOfSweepRange;
-            logOfBase = (logOfSweepRange - logOfDepth) * valueOf (centreSlot) + logOfLowestCorner (sampleRate);
+            logOfDepth.target = valueOf (depthSlot) * logOfSweepRange;
+            logOfBase.target =
+                (logOfSweepRange - logOfDepth.target) * valueOf (centreSlot) + logOfLowestCorner (sampleRate);
             break;
         case feedbackSlot: feedback.target = 0.92f * v; break;
         case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut)); break;
@@ -98,8 +99,9 @@ void Phaser::sweep()
     const auto period = float (clock.period);
     offset = lerp (offset, bipolar (valueOf (offsetSlot)), 4.0f * lfo.increment * period);
     const Stereo triangle = triangleOf (lfo.advance (increment * period) + Stereo { 0.0f, offset });
-    coefficient.steer (1.0f - allpassCorner (logOfBase + logOfDepth * shape (triangle, 2.0f * valueOf (waveSlot))),
-                       clock.period);
+    const auto ahead = [period] (Glide& glide) { return glide.current += glide.step * period; };
+    const Stereo swing = ahead (logOfDepth) * shape (triangle, 2.0f * valueOf (waveSlot));
+    coefficient.steer (1.0f - allpassCorner (ahead (logOfBase) + swing), clock.period);
 }
 
 /** The short chains run twice in series, which deepens their few notches. */

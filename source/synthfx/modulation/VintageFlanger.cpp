@@ -24,7 +24,7 @@ VintageFlanger::VintageFlanger (qvDSP_Parent* parent, HostContext* hostContext, 
     };
 
     setParameterTable (table);
-    addGlides (input, mix);
+    addGlides (input, feedback, mix);
 }
 
 bool VintageFlanger::handleMessage (uint32_t code, void*, int64_t)
@@ -32,7 +32,7 @@ bool VintageFlanger::handleMessage (uint32_t code, void*, int64_t)
     if (code != fourCC ("Q4zz"))
         return false;
 
-    feedback = std::min (feedback, 0.85f);
+    feedback.target = std::min (feedback.target, 0.85f);
     return true;
 }
 
@@ -53,7 +53,7 @@ void VintageFlanger::apply (int slot, float v)
             sweepWidth = (0.0135f - 0.0134f * square (1.0f - v)) * sampleRate;
             break;
         case feedbackSlot:
-            feedback = ! feedbackIsExtended ? v : (v <= 0.91f ? 1.1f * v : 1.0f + (v - 0.91f) * 1.5f);
+            feedback.target = ! feedbackIsExtended ? v : (v <= 0.91f ? 1.1f * v : 1.0f + (v - 0.91f) * 1.5f);
             input.target = 1.0f - 3.125f * square (std::max (0.0f, v - 0.6f));
             break;
         case headroomSlot: headroom = -std::exp (2.5f * v - 4.15f); break;
@@ -74,7 +74,7 @@ void VintageFlanger::render (Block block)
     block.transform (
         [&] (Stereo x)
         {
-            line.write (x * input.next() + dcBlocker.highPass (feedback * loopFilter.band));
+            line.write (x * input.next() + dcBlocker.highPass (feedback.next() * loopFilter.band));
             const Stereo delayed = line.read (delay.lowPass (getDelayAt (lfo.next())));
             loopFilter.band = std::max (loopFilter.band, headroom);
             loopFilter.process (sum (delayed), tuning, 2.0f);

@@ -41,7 +41,7 @@ private:
     SweepLfo lfo;
     TwoPole<float> loopFilter;
     OnePole<float> delay, dcBlocker;
-    Glide input, mix;
-    float shortestDelay = 0.0f, sweepWidth = 0.0f, feedback = 0.0f, headroom = 0.0f;
+    Glide input, feedback, mix;
+    float shortestDelay = 0.0f, sweepWidth = 0.0f, headroom = 0.0f;
 };
 } // namespace Belvik::Qz4M
