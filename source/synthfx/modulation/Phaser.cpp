@@ -67,9 +67,9 @@ void Phaser::apply (int slot, float v)
             break;
         case depthSlot:
         case centreSlot:
-            logOfDepth.target = valueOf (depthSlot) * logOfSweepRange;
-            logOfBase.target =
-                (logOfSweepRange - logOfDepth.target) * valueOf (centreSlot) + logOfLowestCorner (sampleRate);
+            glideTo (logOfDepth, valueOf (depthSlot) * logOfSweepRange);
+            glideTo (logOfBase,
+                     (logOfSweepRange - logOfDepth.target) * valueOf (centreSlot) + logOfLowestCorner (sampleRate));
             break;
         case feedbackSlot: feedback.target = 0.92f * v; break;
         case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut)); break;

@@ -53,7 +53,7 @@ void VintageFlanger::apply (int slot, float v)
             sweepWidth = (0.0135f - 0.0134f * square (1.0f - v)) * sampleRate;
             break;
         case feedbackSlot:
-            feedback.target = ! feedbackIsExtended ? v : (v <= 0.91f ? 1.1f * v : 1.0f + (v - 0.91f) * 1.5f);
+            glideTo (feedback, ! feedbackIsExtended ? v : (v <= 0.91f ? 1.1f * v : 1.0f + (v - 0.91f) * 1.5f));
             input.target = 1.0f - 3.125f * square (std::max (0.0f, v - 0.6f));
             break;
         case headroomSlot: headroom = -std::exp (2.5f * v - 4.15f); break;
