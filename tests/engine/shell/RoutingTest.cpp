@@ -206,6 +206,45 @@ TEST_F (Routing, ASongBeginsWithTheStopThatItsAutomationHoldsAlsoWhereAFastForwa
     EXPECT_EQ (play(), 0);
 }
 
+// As Qtractor does in an export.
+TEST_F (Routing, ASongBeginsWithASwitchOfTheTapeAlsoWhereTheHostMovesItABlockLate)
+{
+    write ("presets/Init.vtop", R"({"path":"@VtoInstrument","uid":"Instrument","parameters":[1.0],"fxs":{"a":[
+        {"path":"@TapeStop","uid":"Tape","pluginSettings":{"clearOnTransportStop":true}}]}})");
+    open (R"([{"m":{"t":"Tape","p":5}},{"m":{"t":"Tape","p":9}},{"m":{"t":"Tape","p":12}}])");
+
+    auto const beginSong = [&] (int parameter, float before)
+    {
+        host.playing = false;
+        plugin->setParameter (parameter, before);
+        levelAfter (512);
+        host.playing = true;
+    };
+
+    struct Case
+    {
+        int parameter;
+        float late, level;
+    };
+    for (auto const& c : { Case { 0, 1, 0 }, { 0, 0, 0.5f }, { 1, 1, 0.5f }, { 2, 1, 0.5f } })
+    {
+        beginSong (c.parameter, 1 - c.late);
+        levelAfter (2048);
+        plugin->automate (c.parameter, c.late, 0);
+        levelAfter (256); // a fade
+
+        for (int i = 0; i < 8; ++i)
+            EXPECT_EQ (levelAfter (512), c.level) << c.parameter << " " << c.late;
+
+        plugin->setParameter (c.parameter, 0);
+    }
+
+    beginSong (0, 0);
+    levelAfter (2560);
+    plugin->automate (0, 1, 0);
+    EXPECT_GT (levelAfter (512), 0.4f); // a brake
+}
+
 TEST_F (Routing, TheHostHearsOfWhatAPluginHasLearnedOrPlayedToItsEnd)
 {
     open (R"([{"m":{"t":"Song","p":5}},{"m":{"t":"Wheel","p":10}},{"m":{"t":"Wheel","p":11}}])");

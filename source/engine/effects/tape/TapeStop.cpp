@@ -41,17 +41,17 @@ public:
         wet().start (paramValue (dryWet), 0);
 
         if (hostKnowsSong())
+        {
             skipBrake();
+            framesOfBeginning = (int) (0.05f * effect.getSampleRate());
+        }
     }
 
     /** The track may go on, so what was heard fades. Only then is the tape erased. */
     void endSong()
     {
-        Head const before = head;
-        beginAnew();
         wet().start (paramValue (dryWet), 0);
-        skipBrake();
-        fadeFrom (before);
+        jumpToBeginning();
         eraseIsPending = ! tape.isBlank();
     }
 
@@ -103,6 +103,14 @@ public:
 
         if (tape.isBlank())
             beginTape (Stereo (in[0][offset], in[1][offset]));
+
+        if (framesOfBeginning > 0)
+        {
+            if (motions.getWanted() != motions.getPresent())
+                jumpToBeginning();
+
+            framesOfBeginning -= frames;
+        }
 
         do
         {
@@ -163,6 +171,15 @@ private:
     {
         if (motions.getWanted() == Motion::stopping)
             comeToRest();
+    }
+
+    /** What the switches ask for when a song begins, with a fade from what was heard. */
+    void jumpToBeginning()
+    {
+        Head const before = head;
+        beginAnew();
+        skipBrake();
+        fadeFrom (before);
     }
 
     void beginTape (Stereo first)
@@ -385,6 +402,11 @@ private:
 
     VtoTapeStop& effect;
     Tape tape;
+
+    // Qtractor moves the first switches of an export up to 2048 frames late. So while these frames last the tape is at
+    // once as the switches say, like in the first one: without a brake, a run-up or a wind.
+    int framesOfBeginning = 0;
+
     bool eraseIsPending = false; // as soon as nothing fades anymore that is on the tape
     Motions motions;
     Head head;
