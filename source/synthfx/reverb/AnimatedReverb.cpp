@@ -115,7 +115,7 @@ AnimatedReverb::AnimatedReverb (qvDSP_Parent* parent, HostContext* hostContext)
     };
 
     setParameterTable (table);
-    addSwitches ({ delayRoutingSlot, compRoutingSlot });
+    addSwitches ({ compRoutingSlot });
     addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, mix, width, output);
     addGains (compressorDrive, makeUp);
     compressor.setParameter (Compressor::ratioSlot, 1.0f);
@@ -188,11 +188,6 @@ void AnimatedReverb::apply (int slot, float v)
     if (slot == compRoutingSlot)
         compressorPoint = CompressorPoint (indexOf (slot));
 
-    // What it holds from in front of the compressor could be much too loud behind it.
-    if (const auto point = DelayPoint (indexOf (delayRoutingSlot));
-        slot == delayRoutingSlot && std::exchange (delayPoint, point) != point)
-        echo.beginAnew (isPlaying() ? int (0.01f * sampleRate) : 0);
-
     if (slot >= spaceModeSlot && slot <= spaceTimeSlot)
         updateSpace();
     else if (slot >= delayOnSlot && slot <= delayCrossSlot)
@@ -241,6 +236,22 @@ void AnimatedReverb::updateDelay()
     echo.feedback.target = 0.999f * valueOf (delayFeedbackSlot) + 0.001f;
     echo.cross.setOn (! isPlaying(), isSet (delayCrossSlot), sampleRate);
     updateDelayTime();
+    placeDelay();
+}
+
+/** It fades out, changes its place and fades in again. */
+void AnimatedReverb::placeDelay()
+{
+    const auto wanted = DelayPoint (indexOf (delayRoutingSlot));
+
+    // What it holds from in front of the compressor could be much too loud behind it.
+    if ((! isPlaying() || echo.presence.get() == 0.0f) && std::exchange (delayPoint, wanted) != wanted)
+        echo.line.clear();
+
+    echo.presence.moveTo (delayPoint == wanted ? 1.0f : 0.0f, int (0.01f * sampleRate));
+
+    if (! isPlaying())
+        echo.presence.snap();
 }
 
 void AnimatedReverb::updateDelayTime()
@@ -430,6 +441,7 @@ void AnimatedReverb::render (Block block)
         if (std::exchange (lfoIsTriggered, false))
             lfoPhase = 0.0;
 
+        placeDelay();
         applyModulation();
         advanceLfo (block.controlPeriod);
         tone.beginControlPeriod (controlStep, block.controlPeriod);

@@ -124,6 +124,7 @@ private:
     void updateSpace();
     void updateDelay();
     void updateDelayTime();
+    void placeDelay();
     void updateAnimation();
     void updateCompressor();
     float getMakeUpFor (float driveDecibels) const;

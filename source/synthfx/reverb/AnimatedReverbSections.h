@@ -61,22 +61,15 @@ struct Echo
         const Stereo heard = line.read();
         const float gain = feedback.next();
         const Stereo crossed { x[0] + gain * heard[1], repeatsInPairs ? heard[0] : gain * heard[0] };
-        line.write (onset.next() * cross.process (x + gain * heard, [crossed] (Stereo) { return crossed; }));
-        return { x * dry.next(), heard * wet.next() };
-    }
-
-    /** What set in at once while it plays would click with every repeat. */
-    void beginAnew (int onsetFrames)
-    {
-        line.clear();
-        onset = LinearRamp (0.0f);
-        onset.moveTo (1.0f, onsetFrames);
+        const float share = presence.next();
+        line.write (share * cross.process (x + gain * heard, [crossed] (Stereo) { return crossed; }));
+        return { (1.0f - share) * x + share * (x * dry.next()), share * (heard * wet.next()) };
     }
 
     CrossfadeDelay<Stereo> line;
     Glide feedback, dry, wet;
     Bypass cross;
-    LinearRamp onset { 1.0f };
+    LinearRamp presence { 1.0f }; ///< at 0 the echo is out, and may take another place
 };
 
 /** Two shelves, a high-pass and a low-pass. */
