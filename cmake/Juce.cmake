@@ -229,8 +229,13 @@ function(spindra_mend_vst3_wrapper target)
         "AudioProcessor& pluginInstance;" "AudioProcessor& pluginInstance;
         const VSTComSmartPtr<JuceAudioProcessor> processorOfInstance { owner->audioProcessor };"
         "const auto willBeActive = (state != 0);" "const auto willBeActive = (state != 0);
-        if (juceVST3EditController != nullptr)
-            juceVST3EditController->vst3IsPlaying = false;"
+        setProcessing (false);"
+        "if (! state)
+            getPluginInstance().reset();" "if (juceVST3EditController != nullptr)
+            juceVST3EditController->vst3IsPlaying = false;
+
+        if (! state)
+            getPluginInstance().reset();"
         "if (! owner.vst3IsPlaying)"
         "if (! owner.vst3IsPlaying || ! ExpectsBlocks (*owner.getPluginInstance()))"
         "if (auto* pluginInstance = getPluginInstance())

@@ -144,8 +144,6 @@ private:
 public:
     Vst::IComponent& component = *module.Create();
     IPtr<Vst::IEditController> controller = owned (module.CreateController (component));
-
-private:
     Vst::IAudioProcessor* processor = nullptr;
 };
 
@@ -205,21 +203,24 @@ TEST (Automation, AValueFromTheHostsOwnControlsCountsWhereNoBlockBringsIt)
     {
         const char* host;
         Vst::ProcessModes mode;
-        bool deactivates;
+        bool suspends, deactivates;
         int pauseMs;
         bool counts;
     } cases[] {
-        { "plays on", Vst::kRealtime, false, 0, false },
-        { "takes its time over an export", Vst::kOffline, false, 300, false },
-        { "sends no blocks anymore", Vst::kRealtime, false, 300, true },
-        { "has switched the plug-in off", Vst::kRealtime, true, 0, true },
+        { "plays on", Vst::kRealtime, false, false, 0, false },
+        { "takes its time over an export", Vst::kOffline, false, false, 300, false },
+        { "sends no blocks anymore", Vst::kRealtime, false, false, 300, true },
+        { "has suspended the plug-in after an export", Vst::kOffline, true, false, 0, true },
+        { "has switched the plug-in off", Vst::kRealtime, false, true, 0, true },
     };
 
-    for (const auto& [host, mode, deactivates, pauseMs, counts] : cases)
+    for (const auto& [host, mode, suspends, deactivates, pauseMs, counts] : cases)
     {
         AutomatedTrack track (mode);
         const auto before = juce::Time::getMillisecondCounterHiRes();
         track.Play (1000, 500, {});
+        if (suspends)
+            track.processor->setProcessing (false);
         if (deactivates)
             track.component.setActive (false);
         juce::Thread::sleep (pauseMs);
