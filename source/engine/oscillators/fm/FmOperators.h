@@ -68,6 +68,7 @@ class FmOperators
 {
 public:
     static constexpr int count = 4, numAlgorithms = 16;
+    static constexpr int allSideBySide = numAlgorithms - 1; // the algorithm in which every operator is heard
 
     FmOperator operators[count];
     Smoother amount;        // cycles of shift for an input of 1

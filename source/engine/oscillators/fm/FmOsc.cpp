@@ -339,7 +339,7 @@ public:
                                    });
         stack.endBlock();
         loudness.endBlock();
-        return ! routing.isSettled() || stack.isSounding (routing.present());
+        return stack.isSounding (routing.isSettled() ? routing.present() : FmOperators::allSideBySide);
     }
 
 private:

@@ -176,3 +176,19 @@ TEST (ModFmOsc, SideBandsLieAtTheRatioAndGlideWithIt)
     rig.hear (24000);
     EXPECT_NEAR (levelAtHz (rig.hear (12000), 990), 0.1867, 0.005);
 }
+
+TEST (FmOsc, ANoteEndsWithItsReleaseAlsoWhileTheAlgorithmMoves)
+{
+    OscRig rig ("@FM4");
+    rig.restore (R"("pluginSettings":{})", R"({"noEnvFadeoutTimeMs":0})"); // the oscillator ends it
+    rig.play (69, 1000);
+    rig.release (69);
+
+    for (int i = 0; i < 1000; ++i)
+    {
+        rig.set ("Algorithm", (float) (i % 2));
+        rig.render (TypeRig::tick);
+    }
+
+    EXPECT_EQ (rig.numSounding(), 0);
+}
