@@ -57,7 +57,8 @@ endfunction()
 #
 # A host may hide the editor while a knob is held, and the button goes up over another window, where JUCE would go on
 # turning the knob. Here the pointer lets go as it leaves the hidden window, and whenever an event says that no button is
-# down. That may be as the next editor opens under a pointer that stands still, where JUCE would lose the first click.
+# down. That may be in the next editor: if it opens under a pointer that stands still, JUCE would lose the first click, and
+# if the pointer moves there, JUCE would put it into a corner of what it meets, as it does within a knob that is let go.
 #
 # Of two windows JUCE puts the wrong one behind the other: the question whether a file may be replaced behind the file
 # window that asks it.
@@ -78,7 +79,8 @@ spindra_mend_juce_file(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
         updateKeyModifiers ((int) enterEvent.state);"
     "updateKeyModifiers ((int) enterEvent.state);
     if (! ModifierKeys::currentModifiers.isAnyMouseButtonDown())
-    {"
+    {
+        Desktop::getInstance().getMainMouseSource().enableUnboundedMouseMovement (false);"
     "{ topLevelA, topLevelB }" "{ topLevelB, topLevelA }"
     "peer->handleFocusGain();" "if (! peer->getComponent().hasKeyboardFocus (true))
             peer->handleFocusGain();"

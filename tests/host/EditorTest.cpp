@@ -285,21 +285,30 @@ TEST (Editor, AKnobIsNotHeldAnymoreAfterItsWindowWasHidden)
 
 TEST (Editor, TakesItsFirstClickThoughTheLastOneWasClosedWithAKnobHeld)
 {
-    Track track;
+    // The next one opens under the pointer, which stands still, or beside it.
+    for (const auto opensUnderPointer : { true, false })
     {
-        HostWindow window (*track.plugin);
-        window.Hold (stopTimeDial.getCentre(),
-                     [&]
-                     {
-                         RunMessagesFor (200);
-                         window.Close();
-                     });
-    }
+        Track track;
+        {
+            HostWindow window (*track.plugin);
+            window.Hold (stopTimeDial.getCentre(),
+                         [&]
+                         {
+                             RunMessagesFor (200);
+                             window.Close();
+                         });
+        }
 
-    // The next one opens under the pointer, which stands still.
-    const HostWindow window (*track.plugin, Place (40, 40) + stopTimeDial.getCentre() - stopSymbol);
-    window.ClickInPlace();
-    EXPECT_TRUE (RunMessagesUntil ([&] { return track.player["Active"].getValue() == 1; }));
+        const auto under = Place (40, 40) + stopTimeDial.getCentre() - stopSymbol;
+        const HostWindow window (*track.plugin, opensUnderPointer ? under : Place (1100, 40));
+        if (! opensUnderPointer)
+        {
+            window.MoveTo (stopSymbol);
+            RunMessagesFor (200);
+        }
+        window.ClickInPlace();
+        EXPECT_TRUE (RunMessagesUntil ([&] { return track.player["Active"].getValue() == 1; })) << opensUnderPointer;
+    }
 }
 
 // Such as whether a file may be overwritten. A click beside it sorts the windows.
