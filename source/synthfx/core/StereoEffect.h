@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/Dip.h"
+#include "synthfx/core/Dip.h"
 #include "synthfx/core/Laws.h"
 #include "synthfx/core/Module.h"
 
@@ -61,7 +61,7 @@ protected:
         ((states = States {}), ...);
     }
 
-    /** For a value that would click if it counted at once. Before the first block, it does. */
+    /** For a value that would click if it counted at once. While nothing plays, it does. */
     void glideTo (Glide& glide, float target) const
     {
         glide.target = target;
@@ -136,6 +136,6 @@ private:
     Dip dip;
     bool preparing = false;
     bool prepared = false;
-    bool playing = false; ///< since the last `prepare`
+    bool playing = false; ///< not before the first block, nor asleep
 };
 } // namespace Belvik::Qz4M

@@ -1,16 +1,19 @@
-// A gap in the sound, too short to be missed, for a change that would click.
 #pragma once
 
 #include <algorithm>
 
-/** Both ends of the way down and up are round, so that a bass tone has no corner. */
+namespace Belvik::Qz4M
+{
+/** A gap in the sound, too short to be missed, for a change that would click. Both ends of the way down and up are
+    round, so that a bass tone has no corner.
+*/
 class Dip
 {
 public:
     void prepare (float rate)
     {
         constexpr float seconds = 0.005f;
-        step = 1 / (seconds * rate);
+        step = 1.0f / (seconds * rate);
         finish();
     }
 
@@ -20,17 +23,17 @@ public:
     void finish()
     {
         isRequested = isClosing = false;
-        height = 1;
+        height = 1.0f;
     }
 
-    bool isOpen() const { return height == 1 && ! isRequested; }
+    bool isOpen() const { return height == 1.0f && ! isRequested; }
 
     /** At a control tick: true when it is silent, and the moment for the change. */
     bool isDue()
     {
-        bool const isSilent = isClosing && height == 0;
+        const bool isSilent = isClosing && height == 0.0f;
         isRequested = isRequested && ! isSilent;
-        isClosing = isClosing ? ! isSilent : isRequested && height == 1;
+        isClosing = isClosing ? ! isSilent : isRequested && height == 1.0f;
         return isSilent;
     }
 
@@ -38,10 +41,11 @@ public:
     float next()
     {
         height = std::clamp (height + (isClosing ? -step : step), 0.0f, 1.0f);
-        return height * height * (3 - 2 * height);
+        return height * height * (3.0f - 2.0f * height);
     }
 
 private:
-    float step = 1, height = 1;
+    float step = 1.0f, height = 1.0f;
     bool isRequested = false, isClosing = false;
 };
+} // namespace Belvik::Qz4M
