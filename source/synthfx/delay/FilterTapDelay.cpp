@@ -349,7 +349,6 @@ void FilterTapDelay::updateTap (int index)
 void FilterTapDelay::settle()
 {
     feedbackReader.snap();
-    modulator.mode.snap();
     fadeIn.current = 0.0f;
 
     for (auto& tap : taps)

@@ -151,14 +151,6 @@ void NonLinearReverb::layOutReverse()
         borders[i + 1] = borders[i] + std::max (1, int (reverseDiffusers[i] * scale));
 }
 
-void NonLinearReverb::emptyChain()
-{
-    for (int place = 0; place <= borders.back(); ++place)
-        chain[place] = 0.0f;
-
-    beginSoftly();
-}
-
 void NonLinearReverb::beginSoftly()
 {
     onset = LinearRamp (0.0f);
@@ -226,7 +218,10 @@ void NonLinearReverb::render (Block block)
         rebuild();
 
         if (isReverse && ! wasReverse)
-            emptyChain(); // what the gate has left there would come out in pieces
+        {
+            chain.clear(); // what the gate has left there would come out in pieces
+            beginSoftly();
+        }
     }
 
     block.transform (

@@ -38,7 +38,6 @@ private:
     void rebuild();
     void layOutGate();
     void layOutReverse();
-    void emptyChain();
     void beginSoftly();
     void updateWidth();
     template <size_t count>
