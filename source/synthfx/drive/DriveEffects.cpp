@@ -196,17 +196,19 @@ float DiodeClip::conduct (float x) const
 
 void DiodeClip::render (Block block)
 {
+    Glide* const knobs[] { &positiveThreshold, &negativeThreshold, &softness, &cutoff, &resonance };
+    const bool areTurning =
+        std::any_of (std::begin (knobs), std::end (knobs), [] (Glide* k) { return k->step != 0.0f; });
+
     block.transform (
-        [this] (Stereo x)
+        [&] (Stereo x)
         {
             if (clock.tick())
                 filter.setCutoffAndResonance (cutoff.current, resonance.current);
 
-            positiveThreshold.next();
-            negativeThreshold.next();
-            softness.next();
-            cutoff.next();
-            resonance.next();
+            if (areTurning)
+                for (auto* knob : knobs)
+                    knob->next();
 
             const Stereo driven = x * drive.next();
             return lerp (x, filter.processPair (0, Stereo { conduct (driven[0]), conduct (driven[1]) }) * output.next(),
