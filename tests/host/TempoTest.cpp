@@ -42,6 +42,7 @@ TEST (Tempo, TheBeatClockMovesTheTapeThroughEveryBarAlsoAfterReloading)
     {
         auto& transport = played->player.transport;
         transport.playing = true;
+        played->Play (0.1, 0); // a song begins without a wind
         KeepRewinding (*played);
 
         for (const auto& song : songs)
