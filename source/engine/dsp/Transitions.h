@@ -1,4 +1,4 @@
-// Two ways for a kernel to take up what a moved knob says without a click. At rest, neither costs anything.
+// How a kernel takes up what a moved knob says without a click. At rest, nothing of it costs anything.
 #pragma once
 
 #include "common/SoftWay.h"
@@ -188,11 +188,14 @@ public:
     /** The last one set. */
     T const& wanted() const { return isNews ? next : now; }
 
-    /** Asked in a piece: nothing but that is heard, nor waits to be. */
-    bool isSettled()
+    /** Nothing but that is heard, nor waits to be. */
+    bool isSettled() const { return weight >= 1 && ! isNews; }
+
+    /** True: it is settled, and a faster loop may play the piece in place of duringPiece. */
+    bool beginPiece()
     {
         isHeard = true;
-        return weight >= 1 && ! isNews;
+        return isSettled();
     }
 
     /** Calls render with a function object: blend (f) is f (value), and blend.nextFrame() begins each frame. f may move
@@ -200,7 +203,7 @@ public:
     template <class Render>
     void duringPiece (Render render)
     {
-        if (isSettled())
+        if (beginPiece())
         {
             Settled settled { now };
             render (settled);

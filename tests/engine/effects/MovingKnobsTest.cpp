@@ -125,8 +125,8 @@ TEST (MovingKnobs, DoNotClickWhenTheyJump)
 TEST (MovingKnobs, HoldAtOnceWhereNothingHasSoundedYet)
 {
     std::pair<char const*, char const*> const cases[] {
-        { "@Limiter", "Oversample" }, { "@Compressor", "Upwards" }, { "@WaveFolder", "Smooth" },
-        { "@Mono", "Mode" },          { "@Delay", "Process Mode" }, { "@DualDelay", "Tempo sync" },
+        { "@Limiter", "Oversample" }, { "@Compressor", "Upwards" },   { "@WaveFolder", "Smooth" },  { "@Mono", "Mode" },
+        { "@Delay", "Process Mode" }, { "@DualDelay", "Tempo sync" }, { "@PeakLimiter", "Attack" },
     };
 
     for (auto const& [type, knob] : cases)

@@ -97,7 +97,7 @@ public:
                     source.settle (effect.getSampleRate());
             }
 
-            if (goesLive && source.isSettled())
+            if (source.beginPiece() && goesLive)
             {
                 forEachFrame (in, out, offset, frames,
                               [&] (Stereo x)

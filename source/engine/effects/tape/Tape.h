@@ -73,7 +73,7 @@ public:
         recording.settle (rate);
         blank = false;
 
-        Stereo const first = onTape (next, recording.present());
+        Stereo const first = faded (next); // heard, so that from now on another way of recording fades in
         int const frames = framesOfFade();
 
         for (int i = 1; i < frames; ++i)
@@ -117,7 +117,7 @@ public:
     Stereo play (double distance) const { return tracks.read (distance + 1); }
 
 private:
-    bool replacesAll() { return recording.isSettled() && recording.present().replacesAll(); }
+    bool replacesAll() const { return recording.isSettled() && recording.present().replacesAll(); }
 
     /** What is left of both sounds in this frame. */
     Stereo onTape (Stereo x, Recording const& by) const { return Stereo::combine (tracks.oldest(), x, by); }

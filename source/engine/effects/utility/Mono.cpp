@@ -71,7 +71,7 @@ public:
                     mixFrames (in, out, offset, frames, amount, folded);
             };
 
-            if (modes.isSettled())
+            if (modes.beginPiece())
                 withConstant<swapped + 1> (modes.present(),
                                            [&] (auto m) { run ([=] (Stereo x) { return fold (m, x); }); });
             else
