@@ -24,7 +24,7 @@ struct CompressorDetector
     bool downwards = true;
     float level = 0, meanSquare = silence, rms = 0;
 
-    /** One frame. gainAt (level) is its gain. */
+    /** One frame, whose gain is then gainAt (level, downwards). */
     void follow (float left, float right)
     {
         float const power = left * left + right * right + silence;

@@ -10,7 +10,7 @@ namespace
 struct VtoSvfSettings : Settings
 {
     float cutoffDezipperTime = 20, rezDezipperTime = 20; // ms
-    float modeDezipperTime = 100;                        // only kept: modes glide from one control tick to the next
+    float modeDezipperTime = 100;                        // only kept: modes glide for two control ticks
     bool internalClipping = true;
     bool manualMode = false; // "Low", "Band" and "High" in place of "Mode"
     int64_t accuracy = 0;    // of the sine in the coefficients, 0 to 4
