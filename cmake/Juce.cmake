@@ -47,6 +47,7 @@ function(spindra_mend_juce_file path)
     endforeach()
     file(WRITE ${CMAKE_BINARY_DIR}/Mended.tmp "${text}")
     configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${path} COPYONLY) # touched only when it differs
+    set_property(GLOBAL APPEND_STRING PROPERTY spindra_mended_files "// ${path}\n")
 endfunction()
 
 # On Linux each click gives the keyboard to the editor. A key that no control uses is the host's, as are those of its
@@ -133,11 +134,15 @@ spindra_mend_juce_file(juce_gui_basics/windows/juce_AlertWindow.cpp
 spindra_mend_juce_file(juce_core/native/juce_posix_SharedCode.h
     "if (pipeHandle != 0)" "else if (pipeHandle != 0)")
 
-# The copy of a module's main file takes the mended files beside it, and the others from the module's folder.
+# The copy of a module's main file takes the mended files beside it, and the others from the module's folder. It ends with
+# the list of them: Ninja and ccache know which files it took the last time, but not that a new one stands in front.
 get_target_property(sources juce_once SOURCES)
+get_property(mended_files GLOBAL PROPERTY spindra_mended_files)
 foreach(module juce_core juce_gui_basics)
     set(main_file ${module}/${module}.cpp)
-    configure_file(${JUCE_MODULES_DIR}/${main_file} mended/${main_file} COPYONLY)
+    file(READ ${JUCE_MODULES_DIR}/${main_file} text)
+    file(WRITE ${CMAKE_BINARY_DIR}/Mended.tmp "${text}\n${mended_files}")
+    configure_file(${CMAKE_BINARY_DIR}/Mended.tmp mended/${main_file} COPYONLY)
     list(TRANSFORM sources REPLACE "^${JUCE_MODULES_DIR}/${main_file}$" "${CMAKE_BINARY_DIR}/mended/${main_file}")
     target_include_directories(juce_once PRIVATE ${JUCE_MODULES_DIR}/${module})
 endforeach()
