@@ -248,5 +248,5 @@ TEST (Module, SwitchesInADipOfItsSound)
 
     const auto restless = Inverter().play (blockSize, 400);
     EXPECT_LT (signals::clickIn (restless), 0.001f);
-    EXPECT_GT (rmsOf (restless), 0.1f) << "one that never rests is still heard";
+    EXPECT_GT (rmsOf (restless), 0.2f) << "one that never rests is still heard";
 }

@@ -23,29 +23,40 @@ public:
     void finish()
     {
         isRequested = isClosing = false;
-        height = 1.0f;
+        height = top;
     }
 
-    bool isOpen() const { return height == 1.0f && ! isRequested; }
+    bool isOpen() const { return height == top && ! isRequested; }
 
     /** At a control tick: true when it is silent, and the moment for the change. */
     bool isDue()
     {
         const bool isSilent = isClosing && height == 0.0f;
         isRequested = isRequested && ! isSilent;
-        isClosing = isClosing ? ! isSilent : isRequested && height == 1.0f;
+
+        if (isSilent)
+            isClosing = false;
+        else if (isRequested && height == top)
+        {
+            isClosing = true;
+            height = 1.0f;
+        }
+
         return isSilent;
     }
 
     /** The next frame's gain. */
     float next()
     {
-        height = std::clamp (height + (isClosing ? -step : step), 0.0f, 1.0f);
-        return height * height * (3.0f - 2.0f * height);
+        height = std::clamp (height + (isClosing ? -step : step), 0.0f, top);
+        const float gain = std::min (height, 1.0f);
+        return gain * gain * (3.0f - 2.0f * gain);
     }
 
 private:
-    float step = 1.0f, height = 1.0f;
+    static constexpr float top = 3.0f; ///< beyond 1 it rests, so that a choice that never does won't mute the sound
+
+    float step = 1.0f, height = top;
     bool isRequested = false, isClosing = false;
 };
 } // namespace Belvik::Qz4M
