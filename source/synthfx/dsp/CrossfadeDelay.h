@@ -39,7 +39,8 @@ public:
             current = requested;
         }
 
-        return lerp (line.at (previous), line.at (current), position);
+        const Sample now = line.at (current);
+        return previous == current ? now : lerp (line.at (previous), now, position);
     }
 
     Sample process (Sample x)
