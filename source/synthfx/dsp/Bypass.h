@@ -25,14 +25,11 @@ public:
     template <typename Stage>
     Stereo process (Stereo x, Stage&& stage)
     {
+        if (! share.isMoving())
+            return isOff() ? x : stage (x);
+
         const float passed = share.next();
-
-        if (passed == 1.0f)
-            return x;
-
-        const bool isOn = passed == 0.0f;
-        const Stereo y = stage (isOn ? x : (1.0f - square (square (passed))) * x);
-        return isOn ? y : lerp (y, x, passed);
+        return lerp (stage ((1.0f - square (square (passed))) * x), x, passed);
     }
 
 private:
