@@ -71,9 +71,10 @@ public:
     void addLeader (Stereo next)
     {
         recording.settle (rate);
+        recording.beginPiece(); // from now on another way fades in
         blank = false;
 
-        Stereo const first = faded (next); // heard, so that from now on another way of recording fades in
+        Stereo const first = onTape (next, recording.present());
         int const frames = framesOfFade();
 
         for (int i = 1; i < frames; ++i)
