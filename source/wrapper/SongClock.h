@@ -21,8 +21,8 @@ public:
     // The host has suspended the plug-in, and may go on at once. Any thread.
     void Suspend() { wasSuspended = true; }
 
-    // Since the last call.
-    bool HasStood() { return hasStood.exchange (false); }
+    // Whether the song has stood since the last call.
+    bool TakeStop() { return hasStood.exchange (false); }
 
 private:
     std::atomic<bool> wasSuspended { false }, hasStood { false };

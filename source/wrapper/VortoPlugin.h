@@ -55,7 +55,7 @@ public:
     int getBlockSize() const override { return preparedBlockSize; }
     void getTimeSignature (int& numerator, int& denominator) const override;
     bool isPlaying() const override { return transport.playing; }
-    bool hasTransportChanged() override { return songClock.HasStood(); }
+    bool takeStop() override { return songClock.TakeStop(); }
     float getTempo() const override { return transport.tempo; }
     float getTimeInSamples() const override { return transport.timeInSamples; }
     bool hasPpqPosition() const override { return transport.hasPosition; }

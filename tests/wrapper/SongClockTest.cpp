@@ -33,13 +33,13 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
     {
         SongClock clock;
         clock.Follow ({ 10, 0.01, c.loop, c.isOffline }, 100);
-        clock.HasStood(); // before its first block
+        clock.TakeStop(); // before its first block
 
         if (c.isSuspended)
             clock.Suspend();
 
         clock.Follow ({ 10.01 + c.jump, 0.01, c.loop, c.isOffline }, 100.01 + c.silence);
-        EXPECT_EQ (clock.HasStood(), c.hasStood) << c.what;
-        EXPECT_FALSE (clock.HasStood()) << c.what;
+        EXPECT_EQ (clock.TakeStop(), c.hasStood) << c.what;
+        EXPECT_FALSE (clock.TakeStop()) << c.what;
     }
 }

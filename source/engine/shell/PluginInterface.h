@@ -18,7 +18,7 @@ public:
     virtual int getBlockSize() const = 0;
     virtual void getTimeSignature (int& numerator, int& denominator) const = 0;
     virtual bool isPlaying() const = 0;
-    virtual bool hasTransportChanged() { return false; } // it has stood since the last call, though no block said so
+    virtual bool takeStop() { return false; } // true once after each stop that no block told of
     virtual float getTempo() const = 0;
     virtual float getTimeInSamples() const = 0;
     virtual bool hasPpqPosition() const { return true; } // else that and the bar's start are 0

@@ -208,7 +208,7 @@ void WrappedPlugin::readHostTime()
         time.flags |= kVstPpqPosValid | kVstBarsValid;
     if (host->isPlaying())
         time.flags |= kVstTransportPlaying;
-    if (host->hasTransportChanged())
+    if (host->takeStop())
         time.flags |= kVstTransportChanged;
 }
 } // namespace Vto

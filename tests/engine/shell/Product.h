@@ -14,7 +14,7 @@ struct FakeHost : Vto::HostInterface
     int getBlockSize() const override { return 512; }
     void getTimeSignature (int& numerator, int& denominator) const override { numerator = denominator = 4; }
     bool isPlaying() const override { return playing; }
-    bool hasTransportChanged() override { return transportChanged; }
+    bool takeStop() override { return transportChanged; }
     float getTempo() const override { return tempo; }
     float getTimeInSamples() const override { return 0; }
     bool hasPpqPosition() const override { return tellsPlace; }
