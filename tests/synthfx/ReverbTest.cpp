@@ -282,9 +282,14 @@ TEST (NonLinearReverb, IsSoonBackInItsOtherShape)
 {
     Rig rig ("NonLinearReverb", { { "Mix", 1.0f } });
     rig.run (noise (second));
-    rig.set ("Shape", 1.0f);
-    const auto out = rig.run (noise (2 * second)).left;
-    EXPECT_GT (decibelsIn (out, 0.3, 0.4), decibelsIn (out, 1.5, 2.0) - 6.0);
+
+    for (const auto& [shape, secondsToReturn] : { std::pair { 1.0f, 0.24 }, { 0.0f, 0.39 } })
+    {
+        rig.set ("Shape", shape);
+        const auto out = rig.run (noise (2 * second)).left;
+        EXPECT_GT (decibelsIn (out, secondsToReturn, secondsToReturn + 0.05), decibelsIn (out, 1.5, 2.0) - 6.0)
+            << shape;
+    }
 }
 
 TEST (SpringReverb, ChirpsAndIsMonoWithoutWidth)

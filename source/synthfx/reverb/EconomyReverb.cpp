@@ -24,7 +24,7 @@ EconomyReverb::EconomyReverb (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addGlides (feedback, density, dry, narrowing);
+    addGlides (feedback, density, dry, wet, narrowing);
 }
 
 void EconomyReverb::reset()
@@ -33,6 +33,7 @@ void EconomyReverb::reset()
     diffuser.resize (int (tailLength));
     lines.prepare (sampleRate);
     clear (band);
+    fade.prepare (sampleRate);
 }
 
 void EconomyReverb::apply (int slot, float v)
@@ -42,10 +43,7 @@ void EconomyReverb::apply (int slot, float v)
         case preDelaySlot:
         case sizeSlot:
             if ((slot == sizeSlot ? sizeKnob : preDelayKnob).hasMoved (v))
-            {
-                wet.request();
-                wet.hold ((slot == sizeSlot ? 0.5f : 0.2f) * sampleRate);
-            }
+                fade.request ((slot == sizeSlot ? 0.5f : 0.2f) * sampleRate);
             break;
 
         case timeSlot:
@@ -60,7 +58,7 @@ void EconomyReverb::apply (int slot, float v)
         default:
             narrowing.target = 0.5f - 0.5f * valueOf (widthSlot);
             dry.target = dryLaw (valueOf (mixSlot));
-            wet.level = (0.37f - 0.1f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
+            wet.target = (0.37f - 0.1f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
     }
 
     if (! isPlaying())
@@ -69,7 +67,7 @@ void EconomyReverb::apply (int slot, float v)
 
 void EconomyReverb::settle()
 {
-    wet.snap();
+    fade.finish();
     placeTaps();
 }
 
@@ -103,16 +101,16 @@ float EconomyReverb::diffuse (float x)
 
 void EconomyReverb::render (Block block)
 {
-    if (wet.beginBlock (controlStep, block))
-        placeTaps();
-
     block.transform (
         [this] (Stereo x)
         {
             const float diffused = diffuse (band.process (sum (x)));
             const Quad ends = lines.process (diffused, feedback.next(), Quad {} + damping);
             const Stereo late { ends[3] - lines.at (leftTap)[3], lines.at (rightTap)[2] - ends[2] };
-            return x * dry.next() + (diffused + narrowed (late, narrowing.next())) * wet.next();
+            return x * dry.next() + (diffused + narrowed (late, narrowing.next())) * (wet.next() * fade.next());
         });
+
+    if (block.endsControlPeriod && fade.endControlPeriod())
+        placeTaps();
 }
 } // namespace Belvik::Qz4M

@@ -32,8 +32,7 @@ private:
     void apply (int slot, float v) override;
     void settle() override;
     void render (Block) override;
-    bool isBusy() const override { return wet.isPending(); }
-    void rest (int) override { wet.snap(); }
+    bool isBusy() const override { return ! fade.isSettled(); }
     void placeTaps();
     float diffuse (float x);
 
@@ -44,7 +43,7 @@ private:
     int leftTap = 0, rightTap = 0;
     float damping = 1.0f;
     MoveDetector preDelayKnob, sizeKnob;
-    MutingGain wet { 0.01f };
-    Glide feedback, density, dry, narrowing;
+    SwitchFade fade;
+    Glide feedback, density, dry, wet, narrowing;
 };
 } // namespace Belvik::Qz4M

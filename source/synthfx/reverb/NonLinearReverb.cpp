@@ -43,15 +43,17 @@ NonLinearReverb::NonLinearReverb (qvDSP_Parent* parent, HostContext* hostContext
     };
 
     setParameterTable (table);
-    addGlides (width);
+    addGlides (dry, wet, width);
 }
 
 void NonLinearReverb::reset()
 {
     const auto frames = int (longestSeconds * sampleRate);
-    input.resize (frames);
+    dryLine.setup (sampleRate, 1.5f, 0.02f);
+    preDelayLine.resize (int (0.25f * sampleRate) + 1);
     chain.resize (frames);
     clear (firstHighCut, band);
+    fade.prepare (sampleRate);
     tailLength = 2 * frames + 1;
 }
 
@@ -59,23 +61,17 @@ void NonLinearReverb::apply (int slot, float v)
 {
     switch (slot)
     {
-        case dryDelaySlot:
-            if (int (framesOf (slot)) != dryDelay)
-                dry.request();
-            break;
+        case dryDelaySlot: dryLine.setDelay (int (framesOf (slot))); break;
 
         case preDelaySlot:
         case shapeSlot:
             if ((slot == shapeSlot ? shapeKnob : preDelayKnob).hasMoved (v))
-                wet.request();
+                fade.request();
             break;
 
         case timeSlot:
             if (timeKnob.hasMoved (v))
-            {
-                wet.request();
-                wet.hold (1.2f * v * sampleRate);
-            }
+                fade.request (1.2f * v * sampleRate);
             break;
 
         case diffusionSlot: diffusion = 0.4f + 0.6f * v; break;
@@ -83,8 +79,8 @@ void NonLinearReverb::apply (int slot, float v)
         case highCutSlot: firstHighCut.coefficient = band.highCut.coefficient = highCutOf (slot); break;
 
         default:
-            dry.level = dryLaw (valueOf (mixSlot));
-            wet.level = (0.1f - 0.04f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
+            dry.target = dryLaw (valueOf (mixSlot));
+            wet.target = (0.1f - 0.04f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
             updateWidth();
     }
 
@@ -97,16 +93,9 @@ void NonLinearReverb::settle()
     rebuild();
     framesToFlush = 0;
     onset.snap();
-    dryDelay = int (framesOf (dryDelaySlot));
-    dry.snap();
-    wet.snap();
+    dryLine.snap();
+    fade.finish();
     width.snap();
-}
-
-void NonLinearReverb::rest (int)
-{
-    dry.snap();
-    wet.snap();
 }
 
 void NonLinearReverb::updateWidth()
@@ -209,29 +198,26 @@ Stereo NonLinearReverb::renderReverse (float x)
 
 void NonLinearReverb::render (Block block)
 {
-    if (dry.beginBlock (controlStep, block))
-        dryDelay = int (framesOf (dryDelaySlot));
-
-    if (wet.beginBlock (controlStep, block))
-    {
-        const bool wasReverse = isReverse;
-        rebuild();
-
-        if (isReverse && ! wasReverse)
-        {
-            chain.clear(); // what the gate has left there would come out in pieces
-            beginSoftly();
-        }
-    }
-
     block.transform (
         [this] (Stereo x)
         {
-            input.write (x);
+            preDelayLine.write (sum (x));
             chain.advance();
-            const float filtered = band.process (firstHighCut.lowPass (sum (input.at (preDelay))));
-            return input.at (dryDelay) * dry.next()
-                   + (isReverse ? renderReverse (filtered) : renderGated (filtered)) * wet.next();
+            const float filtered = band.process (firstHighCut.lowPass (preDelayLine.at (preDelay)));
+            return dryLine.process (x) * dry.next()
+                   + (isReverse ? renderReverse (filtered) : renderGated (filtered)) * (wet.next() * fade.next());
         });
+
+    if (! block.endsControlPeriod || ! fade.endControlPeriod())
+        return;
+
+    const bool wasReverse = isReverse;
+    rebuild();
+
+    if (isReverse && ! wasReverse)
+    {
+        chain.clear(); // what the gate has left there would come out in pieces
+        beginSoftly();
+    }
 }
 } // namespace Belvik::Qz4M

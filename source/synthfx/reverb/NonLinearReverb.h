@@ -1,7 +1,7 @@
 #pragma once
 
+#include "synthfx/dsp/CrossfadeDelay.h"
 #include "synthfx/dsp/Followers.h"
-#include "synthfx/dsp/LongRing.h"
 #include "synthfx/reverb/Reverb.h"
 #include "synthfx/reverb/SegmentedLine.h"
 #include "synthfx/reverb/Switching.h"
@@ -32,8 +32,7 @@ private:
     void apply (int slot, float v) override;
     void settle() override;
     void render (Block) override;
-    bool isBusy() const override { return wet.isPending() || dry.isPending(); }
-    void rest (int) override;
+    bool isBusy() const override { return ! fade.isSettled(); }
 
     void rebuild();
     void layOutGate();
@@ -45,18 +44,19 @@ private:
     Stereo renderGated (float x);
     Stereo renderReverse (float x);
 
-    LongRing<Stereo> input;
+    CrossfadeDelay<Stereo> dryLine;
+    LongRing<float> preDelayLine;
     OnePole<float> firstHighCut;
     BandLimiter<float> band;
     SegmentedLine<float> chain;
     std::array<int, 18> borders {};
-    int preDelay = 0, dryDelay = 0;
+    int preDelay = 0;
     int framesToFlush = 0;     ///< the gate's loops never lose what they hold, so a new layout starts by emptying them
     LinearRamp onset { 1.0f }; ///< of what then enters: the loops would repeat a click
     float diffusion = 1.0f;
     bool isReverse = false;
     MoveDetector preDelayKnob, timeKnob, shapeKnob;
-    MutingGain dry { 0.01f }, wet { 0.001f }; ///< a full wet level is no more than 0.1
-    Glide width;
+    SwitchFade fade;
+    Glide dry, wet, width;
 };
 } // namespace Belvik::Qz4M

@@ -86,7 +86,7 @@ SpringReverb::SpringReverb (qvDSP_Parent* parent, HostContext* hostContext) : Se
     };
 
     setParameterTable (table);
-    addGlides (dry, narrowing, feedback, firstDiffusion, secondDiffusion, bassCutoff, bassAmount);
+    addGlides (dry, wet, narrowing, feedback, firstDiffusion, secondDiffusion, bassCutoff, bassAmount);
 }
 
 void SpringReverb::reset()
@@ -102,6 +102,7 @@ void SpringReverb::reset()
     bounceDelay = int (0.038f * sampleRate);
     chirp.prepare (sampleRate);
     clear (bass);
+    fade.prepare (sampleRate);
 
     lines.prepare (sampleRate);
     lines.setLengths (longest, lengthRatio);
@@ -113,10 +114,7 @@ void SpringReverb::reset()
 void SpringReverb::apply (int slot, float v)
 {
     if (slot == preDelaySlot && preDelayKnob.hasMoved (v))
-    {
-        wet.request();
-        wet.hold (0.1f * sampleRate);
-    }
+        fade.request (0.1f * sampleRate);
 
     const float time = valueOf (timeSlot), diffusion = valueOf (diffusionSlot), lowCut = valueOf (lowCutSlot);
     feedback.target = 0.4f * time + 0.5f;
@@ -128,7 +126,7 @@ void SpringReverb::apply (int slot, float v)
     const float width = valueOf (widthSlot), mix = valueOf (mixSlot);
     narrowing.target = 0.5f - 0.5f * width;
     dry.target = dryLaw (mix);
-    wet.level = (0.2f - 0.035f * width) * easedWetLaw (mix);
+    wet.target = (0.2f - 0.035f * width) * easedWetLaw (mix);
 
     if (! isPlaying())
         settle(); // there is no tail yet that a move would cut
@@ -136,7 +134,7 @@ void SpringReverb::apply (int slot, float v)
 
 void SpringReverb::settle()
 {
-    wet.snap();
+    fade.finish();
     preDelay = int (framesOf (preDelaySlot));
 }
 
@@ -163,14 +161,14 @@ Stereo SpringReverb::ring (float x)
 
 void SpringReverb::render (Block block)
 {
-    if (wet.beginBlock (controlStep, block))
-        preDelay = int (framesOf (preDelaySlot));
-
     block.transform (
         [this] (Stereo x)
         {
             const float direct = excite (sum (x));
-            return x * dry.next() + (direct + narrowed (ring (direct), narrowing.next())) * wet.next();
+            return x * dry.next() + (direct + narrowed (ring (direct), narrowing.next())) * (wet.next() * fade.next());
         });
+
+    if (block.endsControlPeriod && fade.endControlPeriod())
+        preDelay = int (framesOf (preDelaySlot));
 }
 } // namespace Belvik::Qz4M

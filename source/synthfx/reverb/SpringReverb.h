@@ -50,8 +50,7 @@ private:
     void apply (int slot, float v) override;
     void settle() override;
     void render (Block) override;
-    bool isBusy() const override { return wet.isPending(); }
-    void rest (int) override { wet.snap(); }
+    bool isBusy() const override { return ! fade.isSettled(); }
     float excite (float x);
     Stereo ring (float x);
 
@@ -63,7 +62,7 @@ private:
     Quad damping {};
     int preDelay = 0, bounceDelay = 0, outputTap = 0;
     MoveDetector preDelayKnob;
-    MutingGain wet { 0.0001f };
-    Glide dry, narrowing, feedback, firstDiffusion, secondDiffusion, bassCutoff, bassAmount;
+    SwitchFade fade;
+    Glide dry, wet, narrowing, feedback, firstDiffusion, secondDiffusion, bassCutoff, bassAmount;
 };
 } // namespace Belvik::Qz4M

@@ -57,7 +57,7 @@ private:
     void placeTaps();
 
     SegmentedLine<Stereo> line;
-    SwitchFade fade { 0.0f };
+    SwitchFade fade;
     Setting setting;
     std::array<Tap, 8> taps {};
     float rate = 0.0f;

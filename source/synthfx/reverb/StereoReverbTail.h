@@ -1,5 +1,6 @@
 #pragma once
 
+#include "synthfx/core/Module.h"
 #include "synthfx/reverb/AllpassChains.h"
 #include "synthfx/reverb/Switching.h"
 

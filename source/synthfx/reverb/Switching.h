@@ -1,11 +1,9 @@
 #pragma once
 
-// A reverb cannot move its taps under a sounding tail. These are the two ways of hiding the move.
-
-#include "synthfx/core/Module.h"
-#include "synthfx/core/Stereo.h"
+// A reverb cannot move its taps under a sounding tail. This hides the move.
 
 #include <algorithm>
+#include <cmath>
 
 namespace Belvik::Qz4M
 {
@@ -13,7 +11,7 @@ namespace Belvik::Qz4M
 class SwitchFade
 {
 public:
-    explicit SwitchFade (float lowestGain) : depth (1.0f - lowestGain) {}
+    explicit SwitchFade (float lowestGain = 0.0f) : depth (1.0f - lowestGain) {}
 
     void prepare (float rate)
     {
@@ -22,12 +20,21 @@ public:
     }
 
     void request() { isPending = true; }
+
+    /** Stays away for so many frames from now on, until the old sound has drained from the lines. */
+    void request (float frames)
+    {
+        request();
+        framesToDrain = int (frames);
+    }
+
     bool isSettled() const { return ! isPending && phase == Phase::open; }
 
     void finish()
     {
         phase = Phase::open;
         isPending = false;
+        framesToDrain = 0;
     }
 
     /** The ramp aims below zero, so it arrives in a known time. */
@@ -36,6 +43,7 @@ public:
         if (phase == Phase::open)
             return 1.0f;
 
+        framesToDrain = std::max (framesToDrain - 1, 0);
         ramp = std::max (0.0f, ramp + (-0.2f - ramp) * coefficient);
         return 1.0f - depth * (phase == Phase::closing ? 1.0f - ramp : ramp);
     }
@@ -46,10 +54,16 @@ public:
         if (phase == Phase::open ? ! isPending : ramp > 0.0f)
             return false;
 
-        phase = phase == Phase::open ? Phase::closing : (phase == Phase::closing ? Phase::opening : Phase::open);
-        ramp = 1.0f;
-        isPending = isPending && phase != Phase::opening;
-        return phase == Phase::opening;
+        const bool isDue = isPending && phase == Phase::closing;
+        isPending = isPending && ! isDue;
+
+        if (phase != Phase::closing || framesToDrain == 0)
+        {
+            phase = phase == Phase::open ? Phase::closing : (phase == Phase::closing ? Phase::opening : Phase::open);
+            ramp = 1.0f;
+        }
+
+        return isDue;
     }
 
 private:
@@ -61,50 +75,9 @@ private:
     };
 
     float depth, coefficient = 0.0f, ramp = 0.0f;
+    int framesToDrain = 0;
     Phase phase = Phase::open;
     bool isPending = false;
-};
-
-/** A gliding gain that goes down for a change and can stay down until the old sound has drained away. */
-class MutingGain
-{
-public:
-    explicit MutingGain (float silentBelow) : threshold (silentBelow) {}
-
-    void request() { pending = true; }
-    void hold (float frames) { heldFrames = int (frames); }
-    bool isPending() const { return pending; }
-
-    /** True when the change is to be made now, which is where a control period begins. */
-    bool beginBlock (float controlStep, Block block)
-    {
-        if (block.controlPeriod == 0)
-            return false;
-
-        const bool isDue = pending && glide.current < threshold;
-        pending = pending && ! isDue;
-        heldFrames = std::max (heldFrames - block.controlPeriod, 0);
-        glide.target = pending || heldFrames > 0 ? 0.0f : level;
-        glide.begin (controlStep, block.controlPeriod);
-        return isDue;
-    }
-
-    float next() { return glide.next(); }
-
-    void snap()
-    {
-        glide.current = level;
-        pending = false;
-        heldFrames = 0;
-    }
-
-    float level = 0.0f;
-
-private:
-    Glide glide;
-    float threshold;
-    int heldFrames = 0;
-    bool pending = false;
 };
 
 /** Tells a move of a knob from its jitter, which is not worth a gap in the sound. */
