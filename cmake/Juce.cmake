@@ -132,6 +132,19 @@ spindra_mend_juce_file(${x11}
 spindra_mend_juce_file(${x11}
     "{ topLevelA, topLevelB }" "{ topLevelB, topLevelA }")
 
+# JUCE asks the X server about windows of others, such as the one that has the keyboard. If that closes meanwhile, the answer
+# is an error, at which GTK ends the host. Before Xlib tells the process of an error, it asks the connection what to make of
+# it: nothing, for JUCE's own. So its test of shared memory needs no handler in the place of the host's, either.
+spindra_mend_juce_file(${x11}
+    "// Create a context to store" "using Trap = int (*) (::Display*, XErrorEvent*, void*);
+    const auto setTrap = (Trap (*) (::Display*, int, Trap)) DynamicLibrary (\"libX11.so.6\").getFunction (\"XESetWireToError\");
+    for (int error = 1; setTrap != nullptr && error < 256; ++error)
+        setTrap (display, error, [] (::Display* d, XErrorEvent* e, void*) { return XSHMHelpers::errorTrapHandler (d, e); });
+
+    // Create a context to store"
+    "auto oldHandler = X11Symbols::getInstance()->xSetErrorHandler (errorTrapHandler);" ""
+    "X11Symbols::getInstance()->xSetErrorHandler (oldHandler);" "")
+
 # One place of the parent window serves all editors, so the wheel over one would turn what lies there in another.
 spindra_mend_juce_file(juce_gui_basics/native/juce_linux_Windowing.cpp
     "auto physicalBounds = XWindowSystem::getInstance()->getWindowBounds (windowH, parentWindow);"
