@@ -1,4 +1,5 @@
-// The parameters that the host sees, and where each of them leads. Plain data, read once.
+// The parameters that the host sees, and where each of them leads. Plain data, read once from "parameters.json", whose
+// short words stand beside their fields.
 
 #pragma once
 
@@ -12,9 +13,13 @@ namespace Vto
 /** Host values from x1 to x2 become values from low to high of a plug-in's parameter, or of a field of its link. */
 struct ParameterMapping
 {
-    std::string target;
-    int parameter = 0, link = -1; // link: of the target, which is then a modulator
-    float low = 0, high = 1, x1 = 0, x2 = 1;
+    std::string target; // "t": a uid, or a list of them
+    int parameter = 0;  // "p"
+    int link = -1;      // "ml": of the target, which is then a modulator
+    float low = 0;      // "l"
+    float high = 1;     // "h"
+    float x1 = 0, x2 = 1;
+
     float forward (float v) const;
     float backward (float target) const;
 };
@@ -40,18 +45,23 @@ struct ParameterRelation
 
 struct DefinedParameter
 {
-    std::string name;
-    bool automatable = false;
-    int page = -1, steps = -1; // -1: no page; the steps of the target
-    std::vector<ParameterMapping> mappings;
-    std::vector<int> macroTargets, reapplied; // set to the same value; set again to their own
-    std::vector<ParameterRelation> relations;
-    bool hidden = false, onOff = false, trigger = false;
+    std::string name;                         // "n"
+    bool automatable = false;                 // "cba"; true unless the file says otherwise
+    int page = -1;                            // "pg": in the file's own "pg", which lists their names
+    int steps = -1;                           // "st"; -1: as its target has
+    std::vector<ParameterMapping> mappings;   // "m"
+    std::vector<int> macroTargets;            // "M": set to the same value; the file names their "id"
+    std::vector<int> reapplied;               // "pa": set again to their own values
+    std::vector<ParameterRelation> relations; // "pr", beside the list
+    bool onOff = false;                       // "fl": 1
+    bool trigger = false;                     // "tr": on/off that falls back
+    bool hidden = false;
     char submenuDelimiter = 0;
-    float defaultValue = -1; // below 0: the target's
-    std::string displayPlugin, unit;
-    int displayParameter = 0;
-    std::vector<std::string> displayTexts; // for evenly spaced values
+    float defaultValue = -1;               // "d"; below 0: its target's
+    std::string unit;                      // "u"
+    std::string displayPlugin;             // "du": whose texts and steps it shows in place of its target's
+    int displayParameter = 0;              // "dp": of that plug-in
+    std::vector<std::string> displayTexts; // "cd", or "sd0" and "sd1": for evenly spaced values
 };
 
 class ParametersDefinition : public Ostrak::ParametersDescription

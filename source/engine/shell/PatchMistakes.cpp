@@ -280,6 +280,7 @@ public:
         checkAllWords ({}, "the file", file, known);
 
         auto const& parameters = getElements (file.is<picojson::array>() ? file : getMember (file, "p"));
+        numPages = (int) getElements (getMember (file, "pg")).size();
 
         for (size_t i = 0; i < parameters.size(); ++i)
             if (auto const name = textOf (parameters[i], "n"); ! name.empty())
@@ -293,11 +294,19 @@ public:
 private:
     void checkParameter (std::string const& name, picojson::value const& json, picojson::value const& known)
     {
+        int const page = Ostrak::getIntegerLiteralOr (json, "pg", -1);
+
         // Each page may have its own "Level", as hosts show a page as a group.
-        if (++uses[fmt::format ("{}/{}", Ostrak::getIntegerLiteralOr (json, "pg", -1), name)] == 2)
+        if (++uses[fmt::format ("{}/{}", page, name)] == 2)
             add (fmt::format ("two parameters have the name \"{}\"", name));
 
         checkAllWords (name, "a parameter", json, known);
+
+        if (page >= numPages && numPages > 0)
+            add (name, fmt::format (R"("pg" names page {}, and the last is {})", page, numPages - 1));
+
+        if (auto const& value = getMember (json, "d"); Ostrak::isNumber (value) && Ostrak::toDouble (value) > 1)
+            add (name, fmt::format (R"("d" takes 0 to 1, not {})", toText (value)));
 
         auto const& mappings = getMember (json, "m");
 
@@ -506,6 +515,7 @@ private:
     Instrument& instrument;
     picojson::value const exampleLink = makeExampleLink();
     std::map<std::string, int> uses; // of each uid, or of each name on a page
+    int numPages = 0;                // 0: a list may number its pages without naming them
 };
 } // namespace
 

@@ -154,7 +154,7 @@ TEST_F (Product, WhatTheEngineSavesOrOlderPatchesHoldIsNoMistake)
     open (R"({"c":{},"pg":["One","Two"],"pr":[],"p":[
         {"n":"Level","pg":0,"id":"a","fl":30,"min":"silent","m":{"t":"Gain","p":5},
          "sn":"Lvl","mi1":0,"mi2":9,"sf1":0.1,"sf2":0.2,"sf3":0.5,"si1":1,"si2":2,"di":3},
-        {"n":"Level","pg":1,"m":{"t":["Gain"],"p":5}},
+        {"n":"Level","pg":1,"d":-1,"m":{"t":["Gain"],"p":5}},
         {"n":"All","M":["behind"]},{"id":"behind","hidden":true,"m":{"t":"Gain","p":5}}]})");
 
     for (bool const asParameters : { false, true })
@@ -169,13 +169,16 @@ TEST_F (Product, WhatTheEngineSavesOrOlderPatchesHoldIsNoMistake)
     EXPECT_THAT (alerts.shown, IsEmpty());
 }
 
-TEST_F (Product, AHostParameterThatLeadsNowhereIsTold)
+TEST_F (Product, AHostParameterThatLeadsNowhereOrBeginsOutsideItsRangeIsTold)
 {
-    open (R"([{"n":"Level","m":{"t":"Gain","p":77}},{"n":"Low","m":{"t":"Gain","p":-2147483648},"st":-2147483648},
-              {"n":"Tone","m":{"t":"OfAnotherPatch","p":3}}])");
+    open (R"({"pg":["Main"],"p":[{"n":"Level","pg":0,"m":{"t":"Gain","p":77}},
+              {"n":"Low","pg":1,"m":{"t":"Gain","p":-2147483648},"st":-2147483648},
+              {"n":"Tone","d":6,"m":{"t":"OfAnotherPatch","p":3}}]})");
     EXPECT_EQ (plugin->getParameterValueFromText (1, "50"), 0.5f);
     EXPECT_THAT (alerts.shown, UnorderedElementsAre (HasSubstr (R"("Level" names parameter 77 of "Gain", which has 6)"),
-                                                     HasSubstr (R"("Low" names parameter -1 of "Gain")")));
+                                                     HasSubstr (R"("Low" names parameter -1 of "Gain")"),
+                                                     HasSubstr (R"("Low": "pg" names page 1, and the last is 0)"),
+                                                     HasSubstr (R"("Tone": "d" takes 0 to 1, not 6)")));
 }
 
 TEST_F (Product, MisspeltWordsAndNamesGivenTwiceInTheListOfHostParametersAreTold)
