@@ -162,6 +162,14 @@ TEST (SafetyLimiter, LetsNothingExceedFullScale)
     const auto output = Rig ("SafetyLimiter").run (input).left;
     EXPECT_EQ (output[1000], 1.0f);
     EXPECT_EQ (peakOf (output), 1.0f);
+
+    Rig rig ("SafetyLimiter");
+    Sound inSmallBuffers (input);
+
+    for (int at = 0; at < 4096; at += 32)
+        rig.process (inSmallBuffers, at, 32);
+
+    EXPECT_EQ (inSmallBuffers.left, output);
 }
 
 TEST (Gate, HoldsBetweenItsTwoLevelsAndClosesBelow)

@@ -318,30 +318,14 @@ SafetyLimiter::SafetyLimiter (qvDSP_Parent* parent, HostContext* hostContext) : 
     setParameterTable (table);
 }
 
-void SafetyLimiter::reset()
-{
-    envelope.resize (size_t (blockSize));
-    level = 0.0f;
-}
-
-void SafetyLimiter::apply (int, float)
-{
-    attackDecay = 1.0f - timeCoefficientOf (attackSlot);
-    releaseDecay = 1.0f - timeCoefficientOf (releaseSlot);
-}
-
 void SafetyLimiter::render (Block block)
 {
-    float ahead = 0.0f;
-
-    for (int frame = block.frames; --frame >= 0;)
-        envelope[size_t (frame)] = ahead = std::max (peak (block.read (frame)), ahead * attackDecay);
-
-    for (int frame = 0; frame < block.frames; ++frame)
-    {
-        level = std::max (envelope[size_t (frame)], level * releaseDecay);
-        block.write (frame, block.read (frame) / std::max (1.0f, level));
-    }
+    block.transform (
+        [this] (Stereo x)
+        {
+            level = std::max (peak (x), level * releaseDecay);
+            return x / std::max (1.0f, level);
+        });
 }
 
 //==============================================================================

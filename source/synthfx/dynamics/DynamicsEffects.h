@@ -159,7 +159,8 @@ private:
     int lookAhead = 0, holdRemaining = 0;
 };
 
-/** Keeps every sample within full scale, without latency: it looks ahead only within the block. */
+/** Keeps every sample within full scale, without latency. So it cannot look ahead, and its attack is always immediate:
+    that slot only keeps its place for patches. */
 class SafetyLimiter final : public StereoEffect
 {
 public:
@@ -172,12 +173,11 @@ private:
         releaseSlot
     };
 
-    void reset() override;
-    void apply (int slot, float v) override;
+    void reset() override { level = 0.0f; }
+    void apply (int, float) override { releaseDecay = 1.0f - timeCoefficientOf (releaseSlot); }
     void render (Block) override;
 
-    std::vector<float> envelope;
-    float attackDecay = 0.0f, releaseDecay = 0.0f, level = 0.0f;
+    float releaseDecay = 0.0f, level = 0.0f;
 };
 
 /** Ducks the signal on the beat, as a compressor keyed by a kick drum would. */
