@@ -20,6 +20,9 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
              Case { "the plug-in slept", 20, 20.3, false, false, false },
              Case { "the plug-in slept while a loop went round", 20, 20.1 - 3 * 8, false, false, false, 8 },
              Case { "a loop is played again", 3, -2, false, false, true, 8 },
+             Case { "a short loop is played again", 3.7, -1.5, false, false, true, 2 },
+             Case { "a loop is played again right after its end", 0.3, -8, false, false, true, 8 },
+             Case { "it was suspended at a loop's end, where it begins anew at once", 0.1, -8, true, false, true, 8 },
              Case { "the song is played again", 0.3, -4, false, false, true },
              Case { "its first half second is played again", 0.3, -0.5, false, false, true },
              Case { "another part is played", 5, 2, false, false, true },
@@ -29,6 +32,7 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
              Case { "it was suspended, and the song begins anew at once", 0, -4, true, false, true },
              Case { "it was suspended in an export", 0.1, 20, true, true, false },
              Case { "the song is exported again", 0.1, -4, true, true, true },
+             Case { "the song is exported again with its loop on", 0.1, -8, true, true, true, 4 },
          })
     {
         SongClock clock;
