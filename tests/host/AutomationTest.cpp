@@ -204,28 +204,33 @@ TEST (Automation, AValueFromTheHostsOwnControlsCountsWhereNoBlockBringsIt)
         const char* host;
         Vst::ProcessModes mode;
         bool suspends, deactivates;
-        int pauseMs;
+        int pauses, pauseMs;
         bool counts;
     } cases[] {
-        { "plays on", Vst::kRealtime, false, false, 0, false },
-        { "takes its time over an export", Vst::kOffline, false, false, 300, false },
-        { "sends no blocks anymore", Vst::kRealtime, false, false, 300, true },
-        { "has suspended the plug-in after an export", Vst::kOffline, true, false, 0, true },
-        { "has switched the plug-in off", Vst::kRealtime, false, true, 0, true },
+        { "plays on", Vst::kRealtime, false, false, 1, 0, false },
+        { "plays far ahead and pauses", Vst::kRealtime, false, false, 2, 300, false },
+        { "takes its time over an export", Vst::kOffline, false, false, 1, 300, false },
+        { "sends no blocks anymore", Vst::kRealtime, false, false, 1, 300, true },
+        { "has suspended the plug-in after an export", Vst::kOffline, true, false, 1, 0, true },
+        { "has switched the plug-in off", Vst::kRealtime, false, true, 1, 0, true },
     };
 
-    for (const auto& [host, mode, suspends, deactivates, pauseMs, counts] : cases)
+    for (const auto& [host, mode, suspends, deactivates, pauses, pauseMs, counts] : cases)
     {
         AutomatedTrack track (mode);
         const auto before = juce::Time::getMillisecondCounterHiRes();
-        track.Play (1000, 500, {});
+        for (auto pause = 0; pause < pauses; ++pause)
+        {
+            track.Play (1000, 100, {});
+            juce::Thread::sleep (pauseMs);
+        }
         if (suspends)
             track.processor->setProcessing (false);
         if (deactivates)
             track.component.setActive (false);
-        juce::Thread::sleep (pauseMs);
         track.controller->setParamNormalized (GetId (volume), 0);
-        if (! counts && mode == Vst::kRealtime && juce::Time::getMillisecondCounterHiRes() - before > 200)
+        if (! counts && mode == Vst::kRealtime
+            && juce::Time::getMillisecondCounterHiRes() - before > pauses * pauseMs + 200)
             continue; // a busy machine has paused like a host that sends nothing
 
         track.component.setActive (true);

@@ -4,9 +4,10 @@ namespace
 {
 constexpr double standInPeriodMs = 20;
 
-// A host that plays nothing may restore an older state before its next block, so it has to hear of an edit soon. Blocks
-// of 8192 frames come every 186 ms; the edits of a host that pauses for longer only arrive a little earlier.
-constexpr double longestPauseMs = 240;
+// A host that plays nothing may restore an older state before its next block, so it has to hear of an edit soon. One
+// that plays pauses as it did before, for 740 ms where it renders 32768 frames ahead, and may be late by this.
+constexpr double longestDelayMs = 240;
+constexpr double longestPauseMs = 1000; // a longer one was a stop
 } // namespace
 
 AudioThread::ScopedGate::ScopedGate (AudioThread& audioThread)
@@ -40,7 +41,16 @@ AudioThread::~AudioThread()
     standIn.join();
 }
 
-double AudioThread::GetPatienceMs() const { return lastBlockMs + longestPauseMs - GetNowMs(); }
+void AudioThread::NoteBlock()
+{
+    const auto now = GetNowMs();
+    const auto pause = now - lastBlockMs.exchange (now);
+
+    // Between two pauses there may be many blocks at once, so one is remembered for as long as it took.
+    usualPauseMs = pause < longestPauseMs ? std::max (pause, usualPauseMs - pause) : 0;
+}
+
+double AudioThread::GetPatienceMs() const { return lastBlockMs + usualPauseMs + longestDelayMs - GetNowMs(); }
 
 void AudioThread::StandIn()
 {

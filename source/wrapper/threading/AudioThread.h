@@ -30,7 +30,7 @@ public:
     class ScopedBlock
     {
     public:
-        explicit ScopedBlock (AudioThread& owner) : gate (owner) { owner.lastBlockMs = GetNowMs(); }
+        explicit ScopedBlock (AudioThread& owner) : gate (owner) { owner.NoteBlock(); }
 
     private:
         const ScopedGate gate;
@@ -41,12 +41,13 @@ public:
 
 private:
     static double GetNowMs() { return juce::Time::getMillisecondCounterHiRes(); }
+    void NoteBlock();
     double GetPatienceMs() const;
     void StandIn();
 
     ThreadQueues& queues;
     OutboundQueue outbound { "Audio Processing", 10240 };
-    std::atomic<double> lastBlockMs { 0 };
+    std::atomic<double> lastBlockMs { 0 }, usualPauseMs { 0 };
     std::atomic<bool> gateTaken { false };
     juce::WaitableEvent ending;
     std::thread standIn;
