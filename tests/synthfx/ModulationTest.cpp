@@ -243,6 +243,27 @@ TEST (Modulation, MultiChorusLeavesTheBassDryInEveryLayout)
     }
 }
 
+TEST (Controls, ArriveWithinTwoControlTicks)
+{
+    const std::tuple<const char*, const char*, double> cases[] {
+        { "DiodeClip", "Cutoff", 2000.0 },
+        { "DiodeClip", "Threshold", 500.0 },
+        { "Dyn3Compressor", "Mid", 1000.0 },
+    };
+
+    for (const auto& [name, id, tone] : cases)
+    {
+        Rig moved (name, { { id, 1.0f } }), resting (name, { { id, 0.3f } });
+        const auto input = sine (tone, second / 2, 0.5f), after = slice (input, 0, 6 * blockSize);
+        moved.run (input);
+        resting.run (input);
+        moved.set (id, 0.3f);
+
+        const auto levelOf = [&] (Rig& rig) { return rmsOf (slice (rig.run (after).left, 2 * blockSize)); };
+        EXPECT_NEAR (toDecibels (levelOf (moved) / levelOf (resting)), 0.0, 0.5) << name << " " << id;
+    }
+}
+
 TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
 {
     const std::tuple<const char*, const char*, Rig::Settings> cases[] {

@@ -74,6 +74,18 @@ struct Block
 
     void add (int frame, Stereo x) const { write (frame, Stereo { outLeft[frame], outRight[frame] } + x); }
 
+    /** Some of its frames, as if the host had cut it there. */
+    Block part (int first, int count) const
+    {
+        return { inLeft + first,
+                 inRight + first,
+                 outLeft + first,
+                 outRight + first,
+                 count,
+                 first == 0 ? controlPeriod : 0,
+                 endsControlPeriod && first + count == frames };
+    }
+
     /** Runs a function from Stereo to Stereo over all frames. */
     template <typename Function>
     void transform (Function&& function) const

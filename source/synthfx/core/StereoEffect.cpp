@@ -63,23 +63,8 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
         const auto count = int (std::min<int64_t> (blockSize, end - start));
         const int controlPeriod = host().getControlPeriod (count);
 
-        if (controlPeriod > 0)
-        {
-            if (! dip.isOpen() && dip.isDue())
-                applySwitches();
-
-            for (auto* glide : glides)
-                glide->begin (controlStep, controlPeriod);
-
-            for (auto* gain : gains)
-                gain->goByDecibels (controlStep * float (controlPeriod), controlPeriod);
-
-            for (auto& [coefficient, wanted] : tunings)
-                if (const float ratio = wanted / *coefficient; std::abs (ratio - 1.0f) > 0.01f)
-                    *coefficient *= std::pow (ratio, controlStep * float (controlPeriod));
-                else
-                    *coefficient = wanted;
-        }
+        if (controlPeriod > 0 && ! dip.isOpen() && dip.isDue())
+            applySwitches();
 
         Block block { in[0] + start,
                       in[1] + start,
@@ -97,7 +82,7 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
             block.inRight = block.outRight;
         }
 
-        render (block);
+        play (block);
 
         if (isDipping)
             block.transform ([this] (Stereo x) { return dip.next() * x; });
@@ -107,19 +92,30 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
     return true;
 }
 
-void StereoEffect::tune (float& coefficient, float wanted)
+void StereoEffect::play (Block block)
 {
+    if (block.controlPeriod > 0)
+    {
+        for (auto* glide : glides)
+            glide->begin (controlStep, block.controlPeriod);
+
+        for (auto* gain : gains)
+            gain->goByDecibels (controlStep * float (block.controlPeriod), block.controlPeriod);
+    }
+
+    for (int done = 0, count = 0; done < block.frames; done += count)
+    {
+        count = moves.advance (block.frames - done);
+        render (block.part (done, count));
+    }
+}
+
+void StereoEffect::move (float& value, float* slope, Scale scale, float target)
+{
+    moves.start (value, slope, scale, target);
+
     if (! playing)
-        coefficient = wanted;
-
-    for (auto& tuning : tunings)
-        if (tuning.coefficient == &coefficient)
-        {
-            tuning.wanted = wanted;
-            return;
-        }
-
-    tunings.push_back ({ &coefficient, wanted });
+        moves.settle();
 }
 
 void StereoEffect::applySwitches()
@@ -133,7 +129,6 @@ void StereoEffect::snapGlides()
     for (auto* glide : glides)
         glide->snap();
 
-    for (auto& [coefficient, wanted] : tunings)
-        *coefficient = wanted;
+    moves.settle();
 }
 } // namespace Belvik::Qz4M

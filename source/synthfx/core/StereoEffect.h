@@ -3,6 +3,7 @@
 #include "synthfx/core/Dip.h"
 #include "synthfx/core/Laws.h"
 #include "synthfx/core/Module.h"
+#include "synthfx/core/Moves.h"
 
 namespace Belvik::Qz4M
 {
@@ -28,7 +29,7 @@ protected:
     virtual void apply (int slot, float v) = 0;
     /** Ends `prepare`, with all values applied. */
     virtual void settle() {}
-    /** Gets 1 to `blockSize` frames, with denormals flushed. */
+    /** Gets 1 to `blockSize` frames, with denormals flushed. While a knob moves, a block comes in several parts. */
     virtual void render (Block block) = 0;
     /** True keeps the effect awake after its tail. */
     virtual bool isBusy() const { return false; }
@@ -61,17 +62,16 @@ protected:
         ((states = States {}), ...);
     }
 
-    /** For a value that would click if it counted at once. While nothing plays, it does. */
-    void glideTo (Glide& glide, float target) const
+    /** For a value that would click if it leapt, but has to follow an LFO: it gets there within two control ticks.
+       While nothing plays, it is there at once. */
+    void glideTo (Glide& glide, float target, Scale scale = Scale::linear)
     {
         glide.target = target;
-
-        if (! playing)
-            glide.snap();
+        move (glide.current, &glide.step, scale, target);
     }
 
-    /** For the coefficient of a one-pole filter, which takes some control periods to get there: a leap would click. */
-    void tune (float& coefficient, float wanted);
+    /** The same for what a filter is tuned with, which may go in small steps. */
+    void tune (float& value, float target, Scale scale = Scale::ratio) { move (value, nullptr, scale, target); }
 
     /** `block.transform` with a choice that fades. Calls `function (input, choose)`: `choose (off, on)` answers one of
        both, or their mix while the share of the second moves between 0 and 1. */
@@ -121,17 +121,13 @@ protected:
     float getSamplesPerBeat() const { return float (host().samplesPerBeat); }
 
 private:
-    struct Tuning
-    {
-        float* coefficient;
-        float wanted;
-    };
-
+    void move (float& value, float* slope, Scale, float target);
+    void play (Block);
     void snapGlides();
     void applySwitches();
 
     std::vector<Glide*> glides, gains;
-    std::vector<Tuning> tunings; ///< complete after the first `prepare`, as that applies every slot
+    Moves moves; ///< complete after the first `prepare`, as that applies every slot
     std::vector<int> switches;
     Dip dip;
     bool preparing = false;

@@ -56,7 +56,6 @@ void FilterTapDelay::FilterTap::restart()
     mode = wantedMode;
     reader.snap();
     pan.snap();
-    frequency.snap();
     isSilent = false;
 }
 
@@ -78,18 +77,19 @@ void FilterTapDelay::FilterTap::beginControlPeriod (float controlStep, int frame
         clear (poles, previousInput);
     }
 
-    const float share = controlStep * float (frames);
-    frequency.begin (share, 1);
-    frequency.goByDecibels (share, 1);
-
     // Only together: a frequency that is stable with one damping may explode with another.
     damping = wantedDamping;
-    sweptFrequency = std::min (1.9f - 0.8f * damping, frequency.next() * sweep);
+    follow (sweep);
     const float makeUp = (0.8f * damping + 0.2f) * (mode == highPass ? 1.0f - 0.2f * square (sweptFrequency) : 0.5f);
     level.target = mode != wantedMode ? 0.0f : (mode == off ? wantedLevel : wantedLevel * makeUp);
     level.begin (controlStep, frames);
     pan.begin (controlStep, frames);
     reader.beginControlPeriod (controlStep, frames);
+}
+
+void FilterTapDelay::FilterTap::follow (float sweep)
+{
+    sweptFrequency = std::min (1.9f - 0.8f * damping, frequency * sweep);
 }
 
 inline float FilterTapDelay::FilterTap::filter (float x)
@@ -292,7 +292,7 @@ void FilterTapDelay::apply (int slot, float v)
             modulator.speed = std::exp2 (-bipolar (v));
             modulator.depth.target = square (square (bipolar (v))) * sampleRate;
             return;
-        case cutoffDepthSlot: glideTo (sweepDepth, 3.45f * square (v)); return;
+        case cutoffDepthSlot: tune (sweepDepth, 3.45f * square (v), Scale::linear); return;
         case mixSlot: dry.target = dryLaw (v); break;
         default: break;
     }
@@ -343,7 +343,7 @@ void FilterTapDelay::updateTap (int index)
     const float hertz = types::eqMid.toDisplayValue (signedSquare (valueOf (cutoffSlot)) + valueOf (first + tapCutoff));
     const float chord = 2.0f * std::sin (float (pi) * std::min (0.4f, hertz / sampleRate));
     const float shift = 0.25f * tap.wantedDamping * square (chord);
-    glideTo (tap.frequency, std::hypot (shift, chord) - shift);
+    tune (tap.frequency, std::hypot (shift, chord) - shift);
 }
 
 void FilterTapDelay::settle()
@@ -355,24 +355,18 @@ void FilterTapDelay::settle()
         tap.restart();
 }
 
-/** The factor on all cutoffs for the next control period. */
-float FilterTapDelay::nextSweep (int frames)
-{
-    sweepPhase = fraction (sweepPhase + float (frames) * displayOf (cutoffRateSlot) / sampleRate);
-    sweepDepth.begin (controlStep * float (frames), 1);
-    return std::exp (bipolar (smoothStep (std::abs (bipolar (sweepPhase)))) * sweepDepth.next());
-}
-
 void FilterTapDelay::render (Block block)
 {
     if (block.controlPeriod > 0)
     {
-        const float sweep = nextSweep (block.controlPeriod);
+        sweepPhase = fraction (sweepPhase + float (block.controlPeriod) * displayOf (cutoffRateSlot) / sampleRate);
         feedbackReader.beginControlPeriod (controlStep, block.controlPeriod);
-
-        for (auto& tap : taps)
-            tap.beginControlPeriod (controlStep, block.controlPeriod, sweep);
     }
+
+    const float sweep = std::exp (bipolar (smoothStep (std::abs (bipolar (sweepPhase)))) * sweepDepth);
+
+    for (auto& tap : taps)
+        block.controlPeriod > 0 ? tap.beginControlPeriod (controlStep, block.controlPeriod, sweep) : tap.follow (sweep);
 
     modulator.mode.begin (controlStep, block);
 

@@ -82,13 +82,15 @@ private:
 
         void restart();
         void beginControlPeriod (float controlStep, int frames, float sweep);
+        /** The sweep is a factor on the cutoffs of all taps. */
+        void follow (float sweep);
         float filter (float x);
         Stereo next (const LongRing<float>& line);
 
         Reader reader;
-        Glide level, pan, frequency;
+        Glide level, pan;
         int wantedMode = off, mode = off;
-        float wantedLevel = 0.0f, wantedDamping = 1.0f;
+        float wantedLevel = 0.0f, frequency = 0.0f, wantedDamping = 1.0f;
         float sweptFrequency = 0.0f, damping = 1.0f; ///< in use
         TwoPole<float> poles;
         float previousInput = 0.0f;
@@ -126,14 +128,13 @@ private:
     void settle() override;
     void updateTimes();
     void updateTap (int index);
-    float nextSweep (int frames);
 
     Modulator modulator;
     LongRing<float> line;
     BandLimiter<float> filter;
     Reader feedbackReader;
     FilterTap taps[tapCount];
-    Glide dry, feedback, fadeIn { 1.0f }, sweepDepth;
-    float time = 0.0f, sweepPhase = 0.0f;
+    Glide dry, feedback, fadeIn { 1.0f };
+    float time = 0.0f, sweepPhase = 0.0f, sweepDepth = 0.0f;
 };
 } // namespace Belvik::Qz4M

@@ -79,7 +79,7 @@ GrainCloud::GrainCloud (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
-    addGlides (dry, wet, feedback);
+    addGlides (dry, wet);
 }
 
 void GrainCloud::reset()

@@ -164,8 +164,8 @@ DiodeClip::DiodeClip (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table);
-    addGlides (softness, cutoff, resonance, mix);
-    addGains (drive, positiveThreshold, negativeThreshold, output);
+    addGlides (mix);
+    addGains (drive, output);
 }
 
 void DiodeClip::reset()
@@ -177,11 +177,12 @@ void DiodeClip::reset()
 void DiodeClip::apply (int, float)
 {
     const float symmetry = bipolar (valueOf (symmetrySlot));
-    glideTo (positiveThreshold, decibelsToGain (displayOf (thresholdSlot) - 12.0f * std::max (symmetry, 0.0f)));
-    glideTo (negativeThreshold, decibelsToGain (displayOf (thresholdSlot) + 12.0f * std::min (symmetry, 0.0f)));
+    const float highest = displayOf (thresholdSlot);
+    glideTo (positiveThreshold, decibelsToGain (highest - 12.0f * std::max (symmetry, 0.0f)), Scale::ratio);
+    glideTo (negativeThreshold, decibelsToGain (highest + 12.0f * std::min (symmetry, 0.0f)), Scale::ratio);
     glideTo (softness, 0.5f * (1.0f - valueOf (hardnessSlot)) + 0.001f);
-    glideTo (cutoff, 2.0f * displayOf (cutoffSlot) * inverseSampleRate);
-    glideTo (resonance, valueOf (resonanceSlot));
+    tune (cutoff, 2.0f * displayOf (cutoffSlot) * inverseSampleRate);
+    tune (resonance, valueOf (resonanceSlot), Scale::linear);
     drive.target = gainOf (driveSlot);
     output.target = gainOf (outputSlot) / std::sqrt (drive.target);
     mix.target = valueOf (mixSlot);
@@ -196,7 +197,7 @@ float DiodeClip::conduct (float x) const
 
 void DiodeClip::render (Block block)
 {
-    Glide* const knobs[] { &positiveThreshold, &negativeThreshold, &softness, &cutoff, &resonance };
+    Glide* const knobs[] { &positiveThreshold, &negativeThreshold, &softness };
     const bool areTurning =
         std::any_of (std::begin (knobs), std::end (knobs), [] (Glide* k) { return k->step != 0.0f; });
 
@@ -204,7 +205,7 @@ void DiodeClip::render (Block block)
         [&] (Stereo x)
         {
             if (clock.tick())
-                filter.setCutoffAndResonance (cutoff.current, resonance.current);
+                filter.setCutoffAndResonance (cutoff, resonance);
 
             if (areTurning)
                 for (auto* knob : knobs)

@@ -90,7 +90,8 @@ private:
 
     MultiPoleFilter filter;
     ControlClock clock;
-    Glide drive, positiveThreshold, negativeThreshold, softness, cutoff, resonance, output, mix;
+    Glide drive, positiveThreshold, negativeThreshold, softness, output, mix;
+    float cutoff = 1.0f, resonance = 0.0f;
 };
 
 /** Adds saturated bass and treble. */

@@ -20,7 +20,7 @@ Dyn3Compressor::Dyn3Compressor (qvDSP_Parent* parent, HostContext* hostContext) 
     };
 
     setParameterTable (table);
-    addGlides (amounts[0], amounts[1], amounts[2], output);
+    addGlides (output);
 }
 
 void Dyn3Compressor::reset() { clear (splitter, envelopes[0], envelopes[1], envelopes[2]); }

@@ -20,7 +20,7 @@ Chorus::Chorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
-    addGlides (dry, send, depth, delay, feedback, offset, rounding);
+    addGlides (dry, send, depth, delay, feedback, offset);
 }
 
 const void* Chorus::getData (uint32_t code, int64_t* size)

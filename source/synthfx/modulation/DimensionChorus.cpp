@@ -19,7 +19,7 @@ DimensionChorus::DimensionChorus (qvDSP_Parent* parent, HostContext* hostContext
     };
 
     setParameterTable (table, monoSlot);
-    addGlides (centre, depth, spread, cross, wet, mono);
+    addGlides (centre, depth, spread, cross, wet);
 }
 
 void DimensionChorus::reset()

@@ -23,7 +23,6 @@ JunoChorus::JunoChorus (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
-    addGlides (mono);
 }
 
 void JunoChorus::reset()

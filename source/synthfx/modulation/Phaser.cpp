@@ -47,7 +47,7 @@ Phaser::Phaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
 
     setParameterTable (table);
     addSwitches ({ polesSlot });
-    addGlides (dry, wet, mix, feedback, logOfBase, logOfDepth);
+    addGlides (dry, wet, mix, feedback);
 }
 
 void Phaser::reset()
@@ -67,10 +67,13 @@ void Phaser::apply (int slot, float v)
             break;
         case depthSlot:
         case centreSlot:
-            glideTo (logOfDepth, valueOf (depthSlot) * logOfSweepRange);
-            glideTo (logOfBase,
-                     (logOfSweepRange - logOfDepth.target) * valueOf (centreSlot) + logOfLowestCorner (sampleRate));
+        {
+            const float wantedDepth = valueOf (depthSlot) * logOfSweepRange;
+            tune (logOfDepth, wantedDepth, Scale::linear);
+            tune (logOfBase, (logOfSweepRange - wantedDepth) * valueOf (centreSlot) + logOfLowestCorner (sampleRate),
+                  Scale::linear);
             break;
+        }
         case feedbackSlot: feedback.target = 0.92f * v; break;
         case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut)); break;
         case polesSlot: chain = indexOf (slot); break;
@@ -99,9 +102,8 @@ void Phaser::sweep()
     const auto period = float (clock.period);
     offset = lerp (offset, bipolar (valueOf (offsetSlot)), 4.0f * lfo.increment * period);
     const Stereo triangle = triangleOf (lfo.advance (increment * period) + Stereo { 0.0f, offset });
-    const auto ahead = [period] (Glide& glide) { return glide.current += glide.step * period; };
-    const Stereo swing = ahead (logOfDepth) * shape (triangle, 2.0f * valueOf (waveSlot));
-    coefficient.steer (1.0f - allpassCorner (ahead (logOfBase) + swing), clock.period);
+    coefficient.steer (1.0f - allpassCorner (logOfBase + logOfDepth * shape (triangle, 2.0f * valueOf (waveSlot))),
+                       clock.period);
 }
 
 /** The short chains run twice in series, which deepens their few notches. */

@@ -24,7 +24,7 @@ VintageFlanger::VintageFlanger (qvDSP_Parent* parent, HostContext* hostContext, 
     };
 
     setParameterTable (table);
-    addGlides (input, feedback, mix);
+    addGlides (input, mix);
 }
 
 bool VintageFlanger::handleMessage (uint32_t code, void*, int64_t)
@@ -32,7 +32,7 @@ bool VintageFlanger::handleMessage (uint32_t code, void*, int64_t)
     if (code != fourCC ("Q4zz"))
         return false;
 
-    feedback.target = std::min (feedback.target, 0.85f);
+    glideTo (feedback, std::min (feedback.target, 0.85f));
     return true;
 }
 

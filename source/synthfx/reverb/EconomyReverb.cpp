@@ -24,7 +24,7 @@ EconomyReverb::EconomyReverb (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addGlides (feedback, density, dry, wet, narrowing);
+    addGlides (dry, wet, narrowing);
 }
 
 void EconomyReverb::reset()

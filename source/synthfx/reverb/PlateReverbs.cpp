@@ -67,7 +67,7 @@ PlateReverb::PlateReverb (qvDSP_Parent* parent, HostContext* hostContext, Rows s
         row.index -= row.index >= speedSlot ? missingSlots : 0;
 
     setParameterTable (table.data(), int64_t (table.size()), int64_t (table.size()));
-    addGlides (crossFeed, mix);
+    addGlides (mix);
 }
 
 void PlateReverb::reset()

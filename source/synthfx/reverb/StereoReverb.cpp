@@ -71,7 +71,7 @@ StereoReverb::StereoReverb (qvDSP_Parent* parent, HostContext* hostContext) : Se
     };
 
     setParameterTable (table);
-    addGlides (dry, wet, earlyGain, tailGain, tail.tapWeight, tail.fullWeight);
+    addGlides (dry, wet, earlyGain, tailGain);
     addGlides (inputWidth.straight, inputWidth.crossed, outputWidth.straight, outputWidth.crossed);
 }
 

@@ -18,7 +18,7 @@ FrequencyShifter::FrequencyShifter (qvDSP_Parent* parent, HostContext* hostConte
     };
 
     setParameterTable (table);
-    addGlides (mix, feedback);
+    addGlides (mix);
 }
 
 void FrequencyShifter::reset()

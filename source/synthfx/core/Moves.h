@@ -1,0 +1,102 @@
+#pragma once
+
+#include "common/SoftWay.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace Belvik::Qz4M
+{
+enum class Scale
+{
+    linear,
+    ratio ///< for what is heard in cents or decibels, and is never 0
+};
+
+/** Takes values to where knobs have set them. Each arrives within two control ticks, and gathers speed and loses it. */
+class Moves
+{
+public:
+    /** Allocates only for a value that is new here. One with a slope goes in a straight line from step to step. */
+    void start (float& value, float* slope, Scale scale, float target)
+    {
+        auto move = std::find_if (moves.begin(), moves.end(), [&] (const Move& m) { return m.value == &value; });
+
+        if (move == moves.end())
+            move = moves.insert (move, { &value, slope, scale });
+
+        move->target = target;
+        move->way.aimAt (scale == Scale::ratio ? std::log (target) : target);
+        framesToStep = framesToStep > stride ? 0 : framesToStep;
+    }
+
+    /** Answers how many of the frames to come have the same values. */
+    int advance (int frames)
+    {
+        if (framesToStep == 0)
+        {
+            framesToStep = restful;
+
+            for (auto& move : moves)
+                if (move.takeStep())
+                    framesToStep = stride;
+        }
+
+        frames = std::min (frames, framesToStep);
+        framesToStep -= frames;
+        return frames;
+    }
+
+    void settle()
+    {
+        for (auto& move : moves)
+            move.settle();
+
+        framesToStep = restful;
+    }
+
+private:
+    static constexpr int stride = 16, restful = std::numeric_limits<int>::max();
+
+    struct Move
+    {
+        float *value, *slope;
+        Scale scale;
+        float target = 0.0f;
+        SoftWay<float, stride> way {};
+
+        bool takeStep()
+        {
+            if (! way.isMoving())
+            {
+                settle();
+                return false;
+            }
+
+            way.step();
+            const float next = scale == Scale::ratio ? std::exp (way.now) : way.now;
+
+            if (slope != nullptr)
+                *slope = (next - *value) / stride;
+            else
+                *value = next;
+
+            return true;
+        }
+
+        void settle()
+        {
+            way.settle();
+            *value = target;
+
+            if (slope != nullptr)
+                *slope = 0.0f;
+        }
+    };
+
+    std::vector<Move> moves;
+    int framesToStep = restful;
+};
+} // namespace Belvik::Qz4M
