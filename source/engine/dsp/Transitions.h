@@ -84,7 +84,7 @@ public:
     }
 
     /** Calls render (value, offset, frames) for each part of a piece. value() is the next frame's. What is costly to
-        follow reads the value as it is, and stands still for a stride. */
+        follow reads the value as it is, and stands still for a stride. The compiler knows value.isMoving. */
     template <class Render>
     void duringPiece (int offset, int frames, Render render)
     {
@@ -100,6 +100,7 @@ private:
 
     struct Still
     {
+        static constexpr bool isMoving = false;
         T value;
 
         operator T() const { return value; }
@@ -109,6 +110,7 @@ private:
     /** Counted, so that it is the same however the host cuts its blocks. */
     struct Moving
     {
+        static constexpr bool isMoving = true;
         T start, step;
         int frame;
 

@@ -144,11 +144,18 @@ public:
             place.duringPiece (offset, frames,
                                [&] (auto now, int from, int count)
                                {
-                                   wave.shiftTo (Place (now)[0]);
+                                   if (! now.isMoving)
+                                       wave.shiftTo (now()[0]);
+
                                    addWave (out, from, count, wave,
                                             [=] (SawWave& copy) mutable
                                             {
                                                 Place const wanted = now();
+
+                                                // In strides, a leap back would take it to and fro over its edge.
+                                                if (now.isMoving)
+                                                    copy.shiftTo (wanted[0]);
+
                                                 copy.dc = wanted[1];
                                                 copy.sign = wanted[2];
                                                 return copy.next();

@@ -78,18 +78,18 @@ TEST (SawOsc, PhaseMovesTheWaveWithoutSpikes)
 
 TEST (SawOsc, LeapsOnlyAtItsEdgeWhileItsKnobsJump)
 {
-    for (auto const* knob : { "Phase", "Invert", "DC Phase Link" })
+    // A "Phase" that leaps back may take the wave over its edge and forth again, 40 times here.
+    for (auto const& [knob, mostMore] : { std::pair ("Phase", 80), { "Invert", 0 }, { "DC Phase Link", 0 } })
     {
         OscRig rig ("@Saw", { { "Random Phase", 0 }, { "Phase", 0.3f } });
-        auto const sound = jumping (rig, knob);
+        auto const sound = jumping (rig, knob, 0, 1);
         int numLeaps = 0;
 
         for (size_t i = 6; i < sound.size(); ++i)
             if (std::abs (sound[i] - sound[i - 1]) > 0.05f && std::abs (sound[i - 1] - sound[i - 6]) < 0.05f)
                 ++numLeaps;
 
-        // A wave that moves back over its edge passes it again.
-        EXPECT_LE (numLeaps, 1.25 * 27.5 * (double) sound.size() / OscRig::rate) << knob;
+        EXPECT_LE (numLeaps, 27.5 * (double) sound.size() / OscRig::rate + 2 + mostMore) << knob;
     }
 }
 
