@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 namespace Vto
 {
@@ -164,6 +165,10 @@ public:
     /** From the next piece on. Before the first one there is nothing to fade from. */
     void set (T const& value)
     {
+        if constexpr (std::is_integral_v<T>)
+            if (value == wanted()) // a knob has moved within one choice
+                return;
+
         next = value;
         isNews = true;
 

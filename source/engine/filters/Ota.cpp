@@ -40,17 +40,16 @@ public:
 
     NoteCutoff cutoffLaw() const override { return { settings.cutoffOffset }; }
 
-    template <class Kernel>
-    void selectMode (Kernel& kernel, std::vector<float> const& values)
+    static int choiceOf (std::vector<float> const& values)
     {
-        kernel.select (choose (values[mode], Kernel::numResponses), values[twelveDb] > 0.5f, getSampleRate());
+        return 2 * choose (values[mode], 3) + (values[twelveDb] > 0.5f ? 1 : 0);
     }
 
     // The curve shows four steps and the full resonance, whatever the settings and the slope are.
     void computeImpulseResponse (std::vector<float>& samples) override
     {
         DualSvfWithFeedback<4, true> kernel;
-        selectMode (kernel, parameterValues());
+        kernel.select (choiceOf (parameterValues()), getSampleRate());
         kernel.set (cyclesAt (getParameter (cutoff)), getParameter (resonance));
         strikeKernel (kernel, samples);
     }
@@ -69,13 +68,15 @@ public:
         {
             if (index == resonance)
                 this->resonanceGlide.setTarget (scaledResonance());
+            else if (index > resonance)
+                this->change.request (choiceOf (this->values));
             else
                 Voice::FilterVoice::handleParameterChange (index, value);
         }
 
         void select() override
         {
-            filter.selectMode (this->kernel, this->values);
+            this->kernel.select (choiceOf (this->values), filter.getSampleRate());
             this->resonanceGlide.snap (scaledResonance());
             this->stale = true;
         }

@@ -55,12 +55,23 @@ private:
             if (filter.glidesByItself)
                 change.settle (filter.getSampleRate());
             else if (index >= filter.firstChoice)
-                change.request();
+                change.request (wantedMode());
             else
             {
                 target[(size_t) (index - cutoff)] = value;
                 glide.set (target);
             }
+        }
+
+        int wantedMode()
+        {
+            Kernel wanted;
+            filter.tune (wanted, values);
+
+            if constexpr (hasModes<Kernel>)
+                return wanted.mode;
+
+            return 0;
         }
 
         void clearState() override

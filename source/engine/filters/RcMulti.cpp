@@ -97,7 +97,7 @@ public:
         void handleParameterChange (int index, float value) override
         {
             if (index == mode)
-                change.request();
+                change.request (choose (value, RcKernel::numModes));
             else
                 FilterVoice::handleParameterChange (index, value);
         }

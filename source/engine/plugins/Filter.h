@@ -94,8 +94,8 @@ template <class Kernel>
 class KernelSwitch
 {
 public:
-    /** For the next piece, or for when the last change is over. */
-    void request() { isRequested = true; }
+    /** For the next piece, or for when the last change is over. A knob that moves within one choice changes nothing. */
+    void request (int choice) { wanted = choice; }
 
     /** The next piece begins with a change that fades nothing out. */
     void settle (float rate)
@@ -103,19 +103,16 @@ public:
         // As long at any rate, and whole control ticks: what waits for its end then begins with one, too.
         length = Strides::length * std::max (1, (int) std::ceil (rate / 48000));
         remaining = 0;
-        isRequested = true;
-        isHeard = false;
+        present = none;
     }
 
     /** Before each piece. True: now the kernel changes. */
     bool begin (Kernel const& kernel)
     {
-        if (! isRequested || remaining > 0)
+        if (wanted == present || remaining > 0)
             return false;
 
-        isRequested = false;
-
-        if (std::exchange (isHeard, true))
+        if (std::exchange (present, wanted) != none)
         {
             before = kernel;
             remaining = length;
@@ -154,9 +151,11 @@ private:
         return y;
     }
 
+    static constexpr int none = -1;
+
     Kernel before;
     int length = Strides::length, remaining = 0; // frames
-    bool isRequested = false, isHeard = false;
+    int wanted = 0, present = none;              // choices
 };
 
 /** A kernel that saturates may be struck with another height than 1; the response is scaled back. */
@@ -201,18 +200,16 @@ public:
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // a filter ends with its note's other voices
 
-    /** The cutoff glides by the filter's law, and the resonance as it is. All else is for select(). */
+    /** The cutoff glides by the filter's law, and the resonance as it is. */
     void handleParameterChange (int index, float value) override
     {
         if (index == VtoFilter::cutoff)
             cutoffGlide.setTarget (static_cast<VtoFilter*> (plugin)->cyclesAt (value));
         else if (index == VtoFilter::resonance)
             resonanceGlide.setTarget (value);
-        else if (index > VtoFilter::resonance)
-            change.request();
     }
 
-    /** Sets the kernel to what does not glide. It may leap: the kernel as it was fades out. */
+    /** Sets the kernel to what was requested. It may leap: the kernel as it was fades out. */
     virtual void select() {}
 
     void clearState() override

@@ -278,6 +278,23 @@ TEST (Filters, GlideInPiecesOfAnyLengthAlike)
     }
 }
 
+TEST (Filters, GlideOnWhileAKnobMovesWithinOneChoice)
+{
+    for (auto const& [id, glides, choice] :
+         { std::tuple ("@OTAF", "Rez", "12dB"), { "@QRLFSVF", "Rez", "SEM" }, { "@1PLP", "Cutoff", "#6" } })
+    {
+        auto const gliding = [id = id, glides = glides, choice = choice] (float moved)
+        {
+            FilterBench bench (id);
+            bench.filter.setParameter (indexOf (bench.filter, glides), 1);
+            turn (bench, bench.filter, choice, moved);
+            return bench.render (noise (512, 0.1f));
+        };
+
+        EXPECT_EQ (gliding (0.4f), gliding (0)) << id;
+    }
+}
+
 TEST (Filters, BeginWithWhatIsSetBeforeTheySound)
 {
     std::pair<char const*, char const*> const cases[] {

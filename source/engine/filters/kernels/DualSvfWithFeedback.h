@@ -20,14 +20,14 @@ public:
         numResponses
     };
 
-    static constexpr int numModes = 4 * numResponses;
+    static constexpr int numChoices = 2 * numResponses; // each at 24 dB, then at 12
+    static constexpr int numModes = 2 * numChoices;     // the second half is for high rates
     int mode = 0;
 
-    /** At 12 dB the first section is heard; the second still makes the feedback. */
-    void select (int response, bool twelveDb, float rate)
+    void select (int choice, float rate)
     {
         feedback.setRate (rate);
-        mode = 4 * response + (twelveDb ? 1 : 0) + (feedback.hasHighRate() ? 2 : 0);
+        mode = choice + (feedback.hasHighRate() ? numChoices : 0);
     }
 
     void clear()
@@ -46,8 +46,8 @@ public:
     template <int selected>
     Stereo tick (Stereo x)
     {
-        constexpr int response = selected / 4;
-        constexpr bool highRate = selected / 2 % 2;
+        constexpr int response = selected % numChoices / 2;
+        constexpr bool highRate = selected >= numChoices;
         Stereo twoPoles, fourPoles;
 
         for (int i = 0; i < feedback.template stepsPerFrame<highRate>; ++i)
@@ -58,7 +58,7 @@ public:
             fourPoles = pick<response> (twoPoles, taps);
             late = taps.band;
         }
-        return selected % 2 == 1 ? twoPoles : fourPoles;
+        return selected % 2 == 1 ? twoPoles : fourPoles; // the second section still makes the feedback
     }
 
 private:

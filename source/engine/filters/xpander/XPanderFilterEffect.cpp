@@ -30,7 +30,8 @@ constexpr Mode kModeMatrix[] {
 };
 // clang-format on
 
-Mode const& modeAt (float v) { return kModeMatrix[choose (v, (int) std::size (kModeMatrix))]; }
+constexpr int numModes = (int) std::size (kModeMatrix);
+Mode const& modeAt (float v) { return kModeMatrix[choose (v, numModes)]; }
 
 // "Cutoff" spans more notes than that of the other filters, and so is no NoteCutoff.
 constexpr float numNotes = 134, highestHz = 18000;
@@ -149,7 +150,8 @@ public:
             GlidingVoice::handleParameterChange (index, value);
 
             if (index == modeA || index == modeB)
-                change.request();
+                change.request (numModes * choose (paramValue (modeA), numModes)
+                                + choose (paramValue (modeB), numModes));
         }
 
         void clearState() override
