@@ -85,7 +85,7 @@ public:
             driveGain.duringPiece (offset, frames,
                                    [&] (float now, int from, int count)
                                    {
-                                       this->kernel.driveGain = now;
+                                       takeUp (this->kernel.driveGain, now);
                                        Voice::FilterVoice::process (in, out, from, count);
                                    });
             return true;

@@ -137,13 +137,11 @@ public:
             weights.duringPiece (offset, frames,
                                  [&] (auto next, int from, int count)
                                  {
-                                     // While they move, each frame has its own.
-                                     auto ahead = next;
-                                     int const atOnce = ahead() == next ? count : 1;
+                                     int const atOnce = next.isMoving ? 1 : count;
 
                                      for (int done = 0; done < count; done += atOnce)
                                      {
-                                         this->kernel.weights = next();
+                                         takeUp (this->kernel.weights, next());
                                          Voice::FilterVoice::process (in, out, from + done, atOnce);
                                      }
                                  });

@@ -94,7 +94,10 @@ public:
                                [&] (auto next, int from, int count)
                                {
                                    Tuning const now = next;
-                                   kernel.svf.set (now[cycles], now[damping]);
+
+                                   if (! (std::exchange (heard, now) == now))
+                                       kernel.svf.set (now[cycles], now[damping]);
+
                                    runKernel (kernel,
                                               [&] (WahKernel& running, auto tick)
                                               {
@@ -129,6 +132,7 @@ public:
 
         WahKernel kernel;
         Gliding<Tuning> glide;
+        Tuning heard;
     };
 
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }

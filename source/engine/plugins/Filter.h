@@ -75,6 +75,15 @@ void withTick (Kernel const& kernel, Use use)
         use ([] (Kernel& k, Stereo x) { return k.tick (x); });
 }
 
+/** Sets a member of a kernel, which is left alone at rest: a copy waits for what was just written to a part of it, and
+    in another effect's loop each frame makes one. */
+template <class T>
+void takeUp (T& member, T const& wanted)
+{
+    if (! (member == wanted))
+        member = wanted;
+}
+
 /** Calls loop (kernel, tick) once. The loop gets a copy of the kernel, which no output buffer can alias, so its state
     stays in registers. */
 template <class Kernel, class Loop>
