@@ -1,4 +1,4 @@
-// The way of some numbers to new ones that nobody hears.
+// How a number that is heard, or several together, goes over to a new one without a tick.
 #pragma once
 
 /** A corner on the way of a gain is a tick in a bass tone. So this gathers speed from one control tick to the next,
