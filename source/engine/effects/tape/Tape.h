@@ -36,6 +36,11 @@ struct Recording
 
     bool replacesAll() const { return mode == overwrite && hysteresis == 0 && ! saturate; }
 
+    bool operator== (Recording const& other) const
+    {
+        return mode == other.mode && hysteresis == other.hysteresis && saturate == other.saturate;
+    }
+
     Mode mode = overwrite;
     float hysteresis = 0; // the share of the old sound that survives overwriting
     bool saturate = false;
@@ -81,7 +86,11 @@ public:
             tracks.write (first * ((float) i / (float) frames));
     }
 
-    void setRecording (Recording const& value) { recording.set (value); }
+    void setRecording (Recording const& value)
+    {
+        if (! (value == recording.wanted())) // else a knob has moved within one choice
+            recording.set (value);
+    }
 
     /** How far the play head can fall behind. */
     double reach() const { return tracks.size() - 1; }
