@@ -196,18 +196,15 @@ TEST (Module, GlidesDoNotOvershootInACallBeyondTheBlockSize)
     EXPECT_EQ (sound.left.back(), 0.0f);
 }
 
-TEST (Module, SwitchesInADipOfItsSound)
+TEST (Module, FadesFromOneChoiceToTheNext)
 {
     struct Inverter : StereoEffect
     {
-        Inverter() : StereoEffect (nullptr, nullptr)
+        Inverter (qvDSP_Parent* = nullptr, HostContext* = nullptr) : StereoEffect (nullptr, nullptr)
         {
             const ParameterDescriptor table[] { { "On", "On", &types::onOff, 0.0f } };
             setParameterTable (table);
-            addSwitches ({ 0 });
-            context.blockSize = bench::blockSize;
-            context.setSampleRate (rate);
-            prepare (&context);
+            addSwitches (*this, { 0 });
         }
 
         void apply (int, float v) override { gain = v < 0.5f ? 1.0f : -1.0f; }
@@ -220,6 +217,10 @@ TEST (Module, SwitchesInADipOfItsSound)
         Channel play (int framesPerChoice, int numChoices)
         {
             Sound sound (sine (55.0, framesPerChoice * numChoices, 0.5f));
+            HostContext host;
+            host.blockSize = bench::blockSize;
+            host.setSampleRate (rate);
+            prepare (&host);
 
             for (int offset = 0; offset < int (sound.left.size()); offset += blockSize)
             {
@@ -234,14 +235,13 @@ TEST (Module, SwitchesInADipOfItsSound)
             return sound.left;
         }
 
-        HostContext context;
         float gain = 0.0f;
     };
 
     const auto slow = Inverter().play (1024, 9);
     const auto tone = sine (55.0, int (slow.size()), 0.5f);
     EXPECT_LT (signals::clickIn (slow), 0.001f);
-    EXPECT_EQ (slow[0], -tone[0]) << "a choice from before the first block needs no dip";
+    EXPECT_EQ (slow[0], -tone[0]) << "a choice from before the first block needs no fade";
 
     for (int i = 0; i < 8; ++i)
         EXPECT_EQ (slow[size_t (i * 1024 + 1023)], (i % 2 == 0 ? -1 : 1) * tone[size_t (i * 1024 + 1023)]) << i;

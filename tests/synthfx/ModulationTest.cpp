@@ -51,6 +51,27 @@ TEST (Modulation, MixZeroPassesTheInput)
     EXPECT_EQ (mono.left[99], 0.5f * (input.left[99] + input.right[99]));
 }
 
+TEST (Controls, ThatChooseLeaveTheDrySoundAlone)
+{
+    const auto input = noise (second, 0.9f);
+
+    for (const auto& [name, id] : { std::pair { "Phaser", "Poles" },
+                                    { "VintagePhaser", "Model" },
+                                    { "MultiChorus", "Mode" },
+                                    { "RotarySpeaker", "Model" },
+                                    { "Distortion", "Mode" },
+                                    { "FuzzWah", "WahFirst" } })
+    {
+        Rig rig (name, { { "Mix", 0.0f } });
+
+        for (const float choice : { 0.0f, 1.0f, 0.0f })
+        {
+            rig.set (id, choice);
+            EXPECT_LE (peakOf (difference (rig.run (input).left, input)), 1.0e-6f) << name;
+        }
+    }
+}
+
 TEST (Modulation, TapsStandWhereTheSweepPutsThem)
 {
     const struct

@@ -192,10 +192,14 @@ TEST (SpectralEffects, VocoderBringsNoOldSoundBackWithAnEngine)
     {
         Rig rig ("Vocoder", { { "Mode", mode }, { "Release", 1.0f }, { "VocHigh", 0.0f } });
         rig.run (noise (second / 2, 0.1f));
-        rig.set ("Mode", 1.0f - mode);
-        rig.run (silence (second / 20));
-        rig.set ("Mode", mode);
-        EXPECT_LT (peakOf (slice (rig.run ({ silence (second), buzz (second) }).left, second / 100)), 1.0e-3f) << mode;
+
+        for (const float engine : { mode, 1.0f - mode, mode })
+        {
+            rig.set ("Mode", engine);
+            rig.run (silence (second / 10));
+        }
+
+        EXPECT_LT (peakOf (rig.run ({ silence (second), buzz (second) }).left), 1.0e-3f) << mode;
     }
 }
 

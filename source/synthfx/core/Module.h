@@ -93,7 +93,6 @@ class qvDSP : public qvDSP_Parent
 public:
     qvDSP (qvDSP_Parent* parent, HostContext* hostContext) : owner (parent), context (hostContext) {}
     qvDSP (const qvDSP&) = delete;
-    qvDSP& operator= (const qvDSP&) = delete;
 
     /** Sizes and clears; null clears at the present rate. Allocates only when a size changed. */
     virtual bool prepare (HostContext* newContext);
@@ -116,6 +115,8 @@ public:
     virtual void refresh (bool /*flag*/) {}
 
 protected:
+    qvDSP& operator= (const qvDSP&) = default;
+
     /** Call in the constructor's body: the defaults are read through the module's own `getDescriptor`. */
     void setParameterTable (const ParameterDescriptor* table, int64_t parameters, int64_t slots);
 

@@ -57,6 +57,16 @@ public:
         framesToStep = restful;
     }
 
+    /** Until the next `advance`, nothing moves. */
+    void pause()
+    {
+        for (auto& move : moves)
+            if (move.slope != nullptr)
+                *move.slope = 0.0f;
+
+        framesToStep = 0;
+    }
+
 private:
     static constexpr int stride = 16, restful = std::numeric_limits<int>::max();
 

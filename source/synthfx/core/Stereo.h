@@ -72,7 +72,8 @@ struct Block
         outRight[frame] = x[1];
     }
 
-    void add (int frame, Stereo x) const { write (frame, Stereo { outLeft[frame], outRight[frame] } + x); }
+    Stereo written (int frame) const { return Stereo { outLeft[frame], outRight[frame] }; }
+    void add (int frame, Stereo x) const { write (frame, written (frame) + x); }
 
     /** Some of its frames, as if the host had cut it there. */
     Block part (int first, int count) const

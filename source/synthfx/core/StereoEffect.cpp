@@ -2,6 +2,8 @@
 
 #include "common/ScopedFlushToZero.h"
 
+#include <utility>
+
 namespace Belvik::Qz4M
 {
 bool StereoEffect::prepare (HostContext* newContext)
@@ -9,6 +11,8 @@ bool StereoEffect::prepare (HostContext* newContext)
     Qz4Effect::prepare (newContext);
     preparing = true;
     playing = false;
+    copyShare.snap();
+    takeChoices();
     reset();
 
     for (int slot = 0; slot < int (values.size()); ++slot)
@@ -16,9 +20,15 @@ bool StereoEffect::prepare (HostContext* newContext)
 
     snapGlides();
     settle();
-    dip.prepare (sampleRate);
     preparing = false;
     prepared = true;
+
+    if (copyTo != nullptr) // so that later ones need no memory
+    {
+        copyTo (*this, copy);
+        copyOutput.resize (2 * size_t (blockSize));
+    }
+
     return true;
 }
 
@@ -27,14 +37,23 @@ void StereoEffect::setParameter (int64_t slot, float v)
     if (! hasSlot (slot))
         return;
 
-    const bool needsDip = playing && std::find (switches.begin(), switches.end(), slot) != switches.end();
-    const int choice = needsDip ? indexOf (int (slot)) : 0;
+    const float before = valueOf (int (slot));
     qvDSP::setParameter (slot, v);
 
-    if (! needsDip)
-        reapply (int (slot));
-    else if (indexOf (int (slot)) != choice)
-        dip.request();
+    for (auto& choice : switches)
+        if (choice.slot == slot && playing)
+            return void (choice.wanted = std::exchange (values[size_t (slot)], before));
+
+    reapply (int (slot));
+}
+
+float StereoEffect::getParameter (int64_t slot)
+{
+    for (const auto& choice : switches)
+        if (choice.slot == slot && choice.wanted)
+            return *choice.wanted;
+
+    return qvDSP::getParameter (slot);
 }
 
 bool StereoEffect::process (float* const* in, float* const* out, int64_t frames, uint64_t* flags, int64_t offset)
@@ -44,11 +63,9 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
 
     if (tailEnded (flags, frames) && ! isBusy())
     {
-        if (! dip.isOpen())
-            applySwitches();
-
-        dip.finish();
         playing = false;
+        copyShare.snap();
+        takeChoices();
         snapGlides();
         rest (int (frames));
         return true;
@@ -61,35 +78,48 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
     for (int64_t start = offset, end = offset + frames; start < end; start += blockSize)
     {
         const auto count = int (std::min<int64_t> (blockSize, end - start));
-        const int controlPeriod = host().getControlPeriod (count);
+        const Block block { in[0] + start,
+                            in[1] + start,
+                            out[0] + start,
+                            out[1] + start,
+                            count,
+                            host().getControlPeriod (count),
+                            host().endsControlPeriod (count) };
 
-        if (controlPeriod > 0 && ! dip.isOpen() && dip.isDue())
-            applySwitches();
+        if (block.controlPeriod > 0 && ! copyShare.isMoving())
+            takeChoices();
 
-        Block block { in[0] + start,
-                      in[1] + start,
-                      out[0] + start,
-                      out[1] + start,
-                      count,
-                      controlPeriod,
-                      host().endsControlPeriod (count) };
-        const bool isDipping = ! dip.isOpen();
-
-        if (isDipping) // also what goes in: a seam in an effect's memory would click when it is heard
-        {
-            block.transform ([copy = dip] (Stereo x) mutable { return copy.next() * x; });
-            block.inLeft = block.outLeft;
-            block.inRight = block.outRight;
-        }
-
-        play (block);
-
-        if (isDipping)
-            block.transform ([this] (Stereo x) { return dip.next() * x; });
+        copyShare.isMoving() ? playWithCopy (block) : play (block);
     }
 
     finishBlock ((*flags & silentInputFlag) != 0, out, frames, offset);
     return true;
+}
+
+void StereoEffect::takeChoices()
+{
+    for (auto& [slot, wanted] : switches)
+    {
+        if (! wanted)
+            continue;
+
+        const bool isNew = descriptors[size_t (slot)].type->valueToIndex (*wanted) != indexOf (slot);
+
+        if (isNew && playing && ! copyShare.isMoving())
+        {
+            constexpr float fadeSeconds = 0.0025f; // less than a control tick, so that each can bring another choice
+            moves.pause();
+            copyTo (*this, copy);
+            copyShare = LinearRamp (1.0f + settlingSeconds / fadeSeconds);
+            copyShare.moveTo (0.0f, int ((settlingSeconds + fadeSeconds) * sampleRate));
+        }
+
+        qvDSP::setParameter (slot, *wanted);
+        wanted.reset();
+
+        if (isNew)
+            reapply (slot);
+    }
 }
 
 void StereoEffect::play (Block block)
@@ -110,18 +140,25 @@ void StereoEffect::play (Block block)
     }
 }
 
+void StereoEffect::playWithCopy (Block block)
+{
+    Block before = block;
+    before.outLeft = copyOutput.data();
+    before.outRight = copyOutput.data() + blockSize;
+    copy->play (before); // first, as the output may overwrite the input
+    play (block);
+
+    for (int frame = 0; frame < block.frames; ++frame)
+        block.write (frame, lerp (block.written (frame), before.written (frame),
+                                  smoothStep (std::min (copyShare.next(), 1.0f))));
+}
+
 void StereoEffect::move (float& value, float* slope, Scale scale, float target)
 {
     moves.start (value, slope, scale, target);
 
     if (! playing)
         moves.settle();
-}
-
-void StereoEffect::applySwitches()
-{
-    for (int slot : switches)
-        reapply (slot);
 }
 
 void StereoEffect::snapGlides()

@@ -1,9 +1,12 @@
 #pragma once
 
-#include "synthfx/core/Dip.h"
 #include "synthfx/core/Laws.h"
 #include "synthfx/core/Module.h"
 #include "synthfx/core/Moves.h"
+#include "synthfx/dsp/Followers.h"
+
+#include <memory>
+#include <optional>
 
 namespace Belvik::Qz4M
 {
@@ -20,6 +23,7 @@ public:
 
     bool prepare (HostContext* newContext) override;
     void setParameter (int64_t slot, float v) override;
+    float getParameter (int64_t slot) override;
     bool process (float* const* in, float* const* out, int64_t frames, uint64_t* flags, int64_t offset) override;
 
 protected:
@@ -51,9 +55,34 @@ protected:
         (gains.push_back (&added), ...);
     }
 
-    /** Call in the constructor: these slots choose between ways that cannot be heard side by side. While the effect
-       plays, `apply` gets a new choice in a short dip of the sound. */
-    void addSwitches (std::initializer_list<int> slots) { switches.insert (switches.end(), slots); }
+    /** Call in the constructor: these slots choose between ways that cannot glide into each other. After a new choice,
+       a copy of the effect plays on as it was, and fades out. So no member may point at another one.
+
+       An effect whose memory suits only the way that has filled it names the seconds that it takes to fill it anew. For
+       so long, the copy is heard alone. */
+    template <typename Effect>
+    void addSwitches (Effect&, std::initializer_list<int> slots, float secondsToFill = 0.0f)
+    {
+        for (int slot : slots)
+            switches.push_back ({ slot, {} });
+
+        settlingSeconds = secondsToFill;
+        copyTo = [] (const StereoEffect& from, std::unique_ptr<StereoEffect>& to)
+        {
+            if (to == nullptr)
+                to = std::make_unique<Effect> (from.owner, from.context);
+
+            static_cast<Effect&> (*to) = static_cast<const Effect&> (from);
+        };
+    }
+
+    /** Takes over settings and sound. The lists stay, as they point into each effect itself. */
+    StereoEffect& operator= (const StereoEffect& other)
+    {
+        Qz4Effect::operator= (other);
+        playing = other.playing;
+        return *this;
+    }
 
     /** Gives each argument the state of a new one. */
     template <typename... States>
@@ -72,26 +101,6 @@ protected:
 
     /** The same for what a filter is tuned with, which may go in small steps. */
     void tune (float& value, float target, Scale scale = Scale::ratio) { move (value, nullptr, scale, target); }
-
-    /** `block.transform` with a choice that fades. Calls `function (input, choose)`: `choose (off, on)` answers one of
-       both, or their mix while the share of the second moves between 0 and 1. */
-    template <typename Function>
-    static void transformChoosing (Block block, Glide& share, Function&& function)
-    {
-        const auto run = [&] (auto choose) { block.transform ([&] (Stereo x) { return function (x, choose); }); };
-
-        if (share.step != 0.0f)
-            block.transform (
-                [&] (Stereo x)
-                {
-                    const float part = share.next();
-                    return function (x, [part] (Stereo off, Stereo on) { return part * on + (1.0f - part) * off; });
-                });
-        else if (share.current == 0.0f)
-            run ([] (Stereo off, Stereo) { return off; });
-        else
-            run ([] (Stereo, Stereo on) { return on; });
-    }
 
     bool isPreparing() const { return preparing; }
     bool isPlaying() const { return playing; }
@@ -122,14 +131,27 @@ protected:
 
 private:
     void move (float& value, float* slope, Scale, float target);
+    void takeChoices();
     void play (Block);
+    void playWithCopy (Block);
     void snapGlides();
-    void applySwitches();
 
     std::vector<Glide*> glides, gains;
     Moves moves; ///< complete after the first `prepare`, as that applies every slot
-    std::vector<int> switches;
-    Dip dip;
+
+    struct Switch
+    {
+        int slot;
+        std::optional<float> wanted; ///< waits for the next control period, or until the copy has faded out
+    };
+
+    std::vector<Switch> switches;
+    void (*copyTo) (const StereoEffect&, std::unique_ptr<StereoEffect>&) = nullptr;
+    std::unique_ptr<StereoEffect> copy;
+    std::vector<float> copyOutput;
+    LinearRamp copyShare; ///< while it is above 1, the copy is heard alone
+    float settlingSeconds = 0.0f;
+
     bool preparing = false;
     bool prepared = false;
     bool playing = false; ///< not before the first block, nor asleep

@@ -95,6 +95,7 @@ Distortion::Distortion (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
+    addSwitches (*this, { modeSlot });
     addGlides (drive, bias, bass, treble, mix);
 }
 
@@ -105,7 +106,7 @@ void Distortion::reset()
     toneSplit = { cutoffAt (1000.0f) };
 }
 
-void Distortion::apply (int slot, float)
+void Distortion::apply (int, float)
 {
     const float tilt = decibelsToGain (12.0f * bipolar (valueOf (toneSlot)));
     drive.target = gainOf (driveSlot);
@@ -116,31 +117,17 @@ void Distortion::apply (int slot, float)
     inputFilter.lowCut.coefficient = cutoffOf (lowCutSlot);
     inputFilter.highCut.coefficient = highCutOf (highCutSlot);
     postCut.coefficient = highCutOf (postCutSlot);
-
-    if (slot == modeSlot)
-        curve.set (indexOf (slot));
-
-    if (! isPlaying())
-        curve.snap();
-}
-
-inline Stereo Distortion::bend (Stereo x)
-{
-    const Stereo y = distort (curve.from, x);
-    return curve.from == curve.to ? y : lerp (y, distort (curve.to, x), curve.next());
 }
 
 void Distortion::render (Block block)
 {
-    curve.begin (controlStep, block);
     block.transform (
-        [this] (Stereo x)
+        [this, curve = indexOf (modeSlot)] (Stereo x)
         {
-            const Stereo y = dcBlocker.highPass (bend (inputFilter.process (x) * drive.next() + bias.next()));
+            const Stereo y = dcBlocker.highPass (distort (curve, inputFilter.process (x) * drive.next() + bias.next()));
             const Stereo low = toneSplit.lowPass (y);
             return lerp (x, postCut.lowPass (low * bass.next() + (y - low) * treble.next()), mix.next());
         });
-    curve.end (block);
 }
 
 //==============================================================================
@@ -291,6 +278,7 @@ Decimator::Decimator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table, 16);
+    addSwitches (*this, { postFilterSlot });
     addGlides (output, mix);
 }
 
@@ -300,15 +288,18 @@ void Decimator::reset()
     clock = makeCutoffClock (sampleRate);
 }
 
-void Decimator::apply (int, float)
+void Decimator::apply (int slot, float)
 {
+    if (slot == postFilterSlot)
+        for (auto& channel : channels)
+            channel.postFilter.reset();
+
     showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
     lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
     holdStep = displayOf (rateSlot) / sampleRate;
     levels = std::exp2 (displayOf (bitsSlot) - 1.0f);
     cutoff = 2.0f * displayOf (cutoffSlot) * inverseSampleRate;
     envelope.release = timeCoefficientOf (envReleaseSlot);
-    postFilterSwitch.setOn (! isPlaying(), isOn (postFilterSlot), sampleRate);
     output.target = gainOf (outputSlot);
     mix.target = valueOf (mixSlot);
 }
@@ -336,7 +327,7 @@ float Decimator::decimate (Channel& channel, float x, float lfoValue, bool retun
             cutoff * std::exp2 (sweepOctaves * bipolar (valueOf (lfoToCutoffSlot)) * lfoValue),
             valueOf (resonanceSlot));
 
-    return channel.held;
+    return isOn (postFilterSlot) ? channel.postFilter.processStage (0, channel.held) : channel.held;
 }
 
 void Decimator::render (Block block)
@@ -349,15 +340,9 @@ void Decimator::render (Block block)
             envelope.follow (peak (x));
             const float phase = lfo.next();
             const bool retune = clock.tick();
-            const Stereo held { decimate (channels[0], x[0], TempoLfo::shape (wave, phase), retune),
-                                decimate (channels[1], x[1], TempoLfo::shape (wave, fraction (phase + rightOffset)),
-                                          retune) };
-            const Stereo y =
-                postFilterSwitch.process (held,
-                                          [this] (Stereo z) {
-                                              return Stereo { channels[0].postFilter.processStage (0, z[0]),
-                                                              channels[1].postFilter.processStage (0, z[1]) };
-                                          });
+            const Stereo y { decimate (channels[0], x[0], TempoLfo::shape (wave, phase), retune),
+                             decimate (channels[1], x[1], TempoLfo::shape (wave, fraction (phase + rightOffset)),
+                                       retune) };
             return lerp (x, y * output.next(), mix.next());
         });
 }
@@ -399,6 +384,7 @@ FuzzWah::FuzzWah (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
+    addSwitches (*this, { fuzzOnSlot, wahOnSlot, wahFirstSlot }, 0.02f);
     addGlides (drive, level, mix);
 }
 
@@ -409,10 +395,11 @@ void FuzzWah::reset()
     clock = makeCutoffClock (sampleRate);
 }
 
-void FuzzWah::apply (int, float)
+void FuzzWah::apply (int slot, float)
 {
-    fuzzSwitch.setOn (! isPlaying(), isOn (fuzzOnSlot), sampleRate);
-    switchWah();
+    if (slot == wahOnSlot || (slot == wahFirstSlot && isOn (fuzzOnSlot)))
+        filter.reset(); // its resonance had another level at its old place
+
     isOn (modModeSlot) ? showAs (modRateSlot, upToOneSecond) : showAs (modRateSlot, types::divisions);
     lfo.setRate (true, valueOf (modRateSlot), host());
     pedal.coefficient = onePoleCoefficient (std::min (0.1f, 20.0f * lfo.increment));
@@ -425,18 +412,6 @@ void FuzzWah::apply (int, float)
     drive.target = gainOf (fuzzSlot);
     level.target = 4.0f * square (valueOf (fuzzLevelSlot));
     mix.target = valueOf (mixSlot);
-}
-
-/** The two change places while one is out, as there is no order then. */
-void FuzzWah::switchWah()
-{
-    if (wahSwitch.isOff())
-        filter.reset(); // its resonance had another level at its old place
-
-    if (! isPlaying() || fuzzSwitch.isOff() || wahSwitch.isOff())
-        wahFirst = isOn (wahFirstSlot);
-
-    wahSwitch.setOn (! isPlaying(), isOn (wahOnSlot) && wahFirst == isOn (wahFirstSlot), sampleRate);
 }
 
 void FuzzWah::movePedal (Stereo x)
@@ -456,26 +431,20 @@ Stereo FuzzWah::fuzz (Stereo x)
 {
     const Stereo y =
         tone.lowPass (dcBlocker.highPass (saturateBiased (x * drive.next(), valueOf (biasSlot)))) * level.next();
-    return fuzzSwitch.process (x, [y] (Stereo) { return y; });
+    return isOn (fuzzOnSlot) ? y : x;
 }
 
-Stereo FuzzWah::wah (Stereo x)
-{
-    return wahSwitch.process (x, [this] (Stereo y) { return tame (filter.processPair (0, y)); });
-}
+Stereo FuzzWah::wah (Stereo x) { return isOn (wahOnSlot) ? tame (filter.processPair (0, x)) : x; }
 
 void FuzzWah::render (Block block)
 {
     lfo.beginBlock (true, host());
 
-    if (block.controlPeriod > 0)
-        switchWah();
-
     block.transform (
         [this] (Stereo x)
         {
             movePedal (x);
-            return lerp (x, wahFirst ? fuzz (wah (x)) : wah (fuzz (x)), mix.next());
+            return lerp (x, isOn (wahFirstSlot) ? fuzz (wah (x)) : wah (fuzz (x)), mix.next());
         });
 }
 
@@ -505,7 +474,7 @@ VintageFilter::VintageFilter (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addSwitches ({ modeSlot });
+    addSwitches (*this, { modeSlot });
     addGlides (fat, output);
 }
 

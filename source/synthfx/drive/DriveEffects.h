@@ -3,8 +3,6 @@
 // Effects that bend the waveform, and the filters that are driven with it.
 
 #include "synthfx/core/StereoEffect.h"
-#include "synthfx/dsp/Bypass.h"
-#include "synthfx/dsp/Crossfade.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
 
@@ -56,9 +54,7 @@ private:
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
-    Stereo bend (Stereo x);
 
-    Crossfade<int> curve;
     BandLimiter<Stereo> inputFilter;
     OnePole<Stereo> dcBlocker, toneSplit, postCut;
     Glide drive, bias, bass, treble, mix;
@@ -168,7 +164,6 @@ private:
     TempoLfo lfo;
     Follower envelope;
     ControlClock clock;
-    Bypass postFilterSwitch;
     Glide output, mix;
     float holdStep = 1.0f, levels = 1.0f, cutoff = 0.0f;
 };
@@ -208,7 +203,6 @@ private:
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
-    void switchWah();
     void movePedal (Stereo x);
     Stereo fuzz (Stereo x);
     Stereo wah (Stereo x);
@@ -219,10 +213,8 @@ private:
     Follower envelope;
     OnePole<float> pedal;
     ControlClock clock;
-    Bypass fuzzSwitch, wahSwitch;
     Glide drive, level, mix;
     float envelopeGain = 1.0f, lowestCutoff = 0.0f, sweepRatio = 1.0f;
-    bool wahFirst = false;
 };
 
 /** A saturating synthesizer filter that runs at twice the rate. */

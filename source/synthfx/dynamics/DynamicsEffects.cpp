@@ -259,7 +259,7 @@ void Maximizer::apply (int, float)
     heldPeak.release = timeCoefficientOf (releaseSlot);
     lookAhead = std::min (int (framesOf (lookAheadSlot)), line.getLongestDelay());
     gain.release = lookAhead > 0 ? 1.0f - std::exp (-5.0f / float (lookAhead)) : 1.0f;
-    softClip.setOn (! isPlaying(), isOn (softClipSlot), sampleRate);
+    glideTo (softClip, isOn (softClipSlot) ? 1.0f : 0.0f);
     line.setDelay (lookAhead);
 
     if (! isPlaying())
@@ -291,13 +291,14 @@ void Maximizer::render (Block block)
         [this] (Stereo x)
         {
             x *= input.next();
-            const Stereo limited = line.process (x) * nextGain (peak (x));
-            const Stereo y = softClip.process (limited,
-                                               [] (Stereo z)
-                                               {
-                                                   z = clip (z, 1.5f);
-                                                   return z - (4.0f / 27.0f) * z * z * z;
-                                               });
+            Stereo y = line.process (x) * nextGain (peak (x));
+
+            if (const float share = softClip.next(); share > 0.0f)
+            {
+                const Stereo z = clip (y, 1.5f);
+                y = (1.0f - share) * y + share * (z - (4.0f / 27.0f) * z * z * z);
+            }
+
             return clip (y * output.next(), ceiling.next());
         });
 }

@@ -3,7 +3,6 @@
 // Gates, limiters and other effects that ride the level.
 
 #include "synthfx/core/StereoEffect.h"
-#include "synthfx/dsp/Bypass.h"
 #include "synthfx/dsp/CrossfadeDelay.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
@@ -153,8 +152,7 @@ private:
     float nextGain (float level);
 
     CrossfadeDelay<Stereo> line;
-    Bypass softClip;
-    Glide input, output, ceiling;
+    Glide input, output, ceiling, softClip;
     Follower heldPeak, gain;
     int lookAhead = 0, holdRemaining = 0;
 };

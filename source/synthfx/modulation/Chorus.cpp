@@ -20,6 +20,7 @@ Chorus::Chorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
+    addSwitches (*this, { waveSlot });
     addGlides (dry, send, depth, delay, feedback, offset);
 }
 
@@ -42,7 +43,6 @@ void Chorus::apply (int slot, float v)
         case rateSlot: lfo.setRate (displayOf (slot), sampleRate); break;
         case depthSlot: depth.target = framesOf (slot); break;
         case delaySlot: delay.target = framesOf (slot); break;
-        case waveSlot: glideTo (rounding, isOn (slot) ? 1.0f : 0.0f); break;
         case offsetSlot: offset.target = bipolar (v); break;
         case mixSlot:
             dry.target = dryLaw (v);
@@ -61,16 +61,16 @@ void Chorus::render (Block block)
         delay.begin (0.25f * controlStep, block.controlPeriod);
     }
 
-    transformChoosing (block, rounding,
-                       [&] (Stereo x, auto choose)
-                       {
-                           const float left = wrapPhase (lfo.next() + offset.next());
-                           const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
-                           const Stereo shape = choose (triangle, (3.0f - 2.0f * triangle) * triangle * triangle);
-                           const Stereo delays = shape * depth.next() + delay.next();
-                           const Stereo taps = line.readSidesTwice (delays);
-                           line.write (feedback.next() * sum (taps) + send.next() * sum (x));
-                           return dry.next() * x + trebleLift.lowPass (taps);
-                       });
+    block.transform (
+        [&, isRounded = isOn (waveSlot)] (Stereo x)
+        {
+            const float left = wrapPhase (lfo.next() + offset.next());
+            const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
+            const Stereo shape = isRounded ? (3.0f - 2.0f * triangle) * triangle * triangle : triangle;
+            const Stereo delays = shape * depth.next() + delay.next();
+            const Stereo taps = line.readSidesTwice (delays);
+            line.write (feedback.next() * sum (taps) + send.next() * sum (x));
+            return dry.next() * x + trebleLift.lowPass (taps);
+        });
 }
 } // namespace Belvik::Qz4M

@@ -19,6 +19,7 @@ DimensionChorus::DimensionChorus (qvDSP_Parent* parent, HostContext* hostContext
     };
 
     setParameterTable (table, monoSlot);
+    addSwitches (*this, { monoSlot }, 0.0165f);
     addGlides (centre, depth, spread, cross, wet);
 }
 
@@ -42,25 +43,22 @@ void DimensionChorus::apply (int slot, float v)
             cross.target = 2.0f * v;
             break;
         case mixSlot: wet.target = 0.5f * v; break;
-        case monoSlot: glideTo (mono, isOn (slot) ? 1.0f : 0.0f); break;
     }
 }
 
 void DimensionChorus::render (Block block)
 {
-    transformChoosing (block, mono,
-                       [&] (Stereo input, auto choose)
-                       {
-                           const Stereo x = choose (input, both (input[0]));
-                           const float direct = lowCut.highPass (mid (x));
-                           line.write (direct);
+    block.transform (
+        [&, isMono = isOn (monoSlot)] (Stereo x)
+        {
+            x = isMono ? both (x[0]) : x;
+            const float direct = lowCut.highPass (mid (x));
+            line.write (direct);
 
-                           const float middle = centre.next() - 1.0f;
-                           const float swing = bipolar (std::abs (lfo.next())) * depth.next();
-                           const float first = line.read (middle - swing);
-                           const float second = line.read (middle + swing + spread.next());
-                           const Stereo cancelled = choose (Stereo { first, second }, Stereo { 0.0f, first });
-                           return x - wet.next() * (first + second + direct - cross.next() * cancelled);
-                       });
+            const float middle = centre.next() - 1.0f, swing = bipolar (std::abs (lfo.next())) * depth.next();
+            const float first = line.read (middle - swing), second = line.read (middle + swing + spread.next());
+            const Stereo cancelled = isMono ? Stereo { 0.0f, first } : Stereo { first, second };
+            return x - wet.next() * (first + second + direct - cross.next() * cancelled);
+        });
 }
 } // namespace Belvik::Qz4M

@@ -31,6 +31,6 @@ private:
     Ring<float> line;
     SweepLfo lfo;
     OnePole<float> lowCut;
-    Glide centre, depth, spread, cross, wet, mono;
+    Glide centre, depth, spread, cross, wet;
 };
 } // namespace Belvik::Qz4M

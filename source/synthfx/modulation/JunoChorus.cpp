@@ -23,6 +23,7 @@ JunoChorus::JunoChorus (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
+    addSwitches (*this, { firstSwitchSlot, secondSwitchSlot });
 }
 
 void JunoChorus::reset()
@@ -40,7 +41,6 @@ void JunoChorus::apply (int, float)
 {
     const int mode = (valueOf (firstSwitchSlot) > 0.5f ? 1 : 0) + (valueOf (secondSwitchSlot) > 0.5f ? 2 : 0);
     isEngaged = mode != 0;
-    glideTo (mono, isEngaged ? 1.0f : 0.0f);
     wantedWet = isEngaged ? valueOf (mixSlot) : 0.0f;
     noiseLevel = isEngaged && valueOf (noiseSlot) > 0.5f ? 0.0005f : 0.0f;
 
@@ -79,7 +79,7 @@ inline Stereo JunoChorus::playBack()
 void JunoChorus::render (Block block)
 {
     if (block.controlPeriod > 0)
-        isAtRest = ! isEngaged && wet.state < 1.0e-6f && mono.current == 0.0f;
+        isAtRest = ! isEngaged && wet.state < 1.0e-6f;
 
     if (isAtRest)
     {
@@ -93,14 +93,13 @@ void JunoChorus::render (Block block)
             });
     }
 
-    transformChoosing (block, mono,
-                       [this] (Stereo input, auto choose)
-                       {
-                           const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * random.nextBipolar() : 0.0f);
-                           record (x);
-                           const float dry = 1.0f - wet.lowPass (wantedWet);
-                           return lerp (choose (input, both (x)), playBack(), wet.state)
-                                  * (1.75f - 0.75f * dry * dry * dry);
-                       });
+    block.transform (
+        [this] (Stereo input)
+        {
+            const float x = mid (input) + (noiseLevel > 0.0f ? noiseLevel * random.nextBipolar() : 0.0f);
+            record (x);
+            const float dry = 1.0f - wet.lowPass (wantedWet);
+            return lerp (isEngaged ? both (x) : input, playBack(), wet.state) * (1.75f - 0.75f * dry * dry * dry);
+        });
 }
 } // namespace Belvik::Qz4M

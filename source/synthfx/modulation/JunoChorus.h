@@ -36,7 +36,6 @@ private:
     OnePole<Stereo> outputFilters[2];
     OnePole<Stereo> range; ///< the shortest and the longest delay
     RandomNoise random;
-    Glide mono;
     Stereo wantedRange {};
     float wantedDepth = 1.0f, wantedWet = 0.0f, noiseLevel = 0.0f;
     bool isEngaged = false, isAtRest = false;

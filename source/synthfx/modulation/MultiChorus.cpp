@@ -30,7 +30,7 @@ MultiChorus::MultiChorus (qvDSP_Parent* parent, HostContext* hostContext) : Ster
     };
 
     setParameterTable (table);
-    addSwitches ({ voicesSlot, waveSlot });
+    addSwitches (*this, { voicesSlot, waveSlot }, 0.06f);
     addGlides (fade, narrowing, dry, wet);
     fade.target = 1.0f;
 }
@@ -54,22 +54,9 @@ void MultiChorus::apply (int slot, float v)
         case lowCutSlot: wantedLowCut = cutoffAt (v < 0.01f ? 5.0f : 2.0f * displayOf (slot)); break;
         case voicesSlot:
         case waveSlot:
-        {
-            if (voices != indexOf (voicesSlot) || isRounded != isOn (waveSlot))
-                wet.current = 0.0f;
-
-            const bool wasCascade = isCascade();
             voices = indexOf (voicesSlot);
             isRounded = isOn (waveSlot);
-
-            if (isCascade() != wasCascade) // the second line holds the right side, or the first stage
-            {
-                lines[1].clear();
-                fade.current = 0.0f;
-            }
-
             break;
-        }
         case widthSlot:
         case mixSlot:
         {

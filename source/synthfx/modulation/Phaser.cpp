@@ -46,7 +46,7 @@ Phaser::Phaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
-    addSwitches ({ polesSlot });
+    addSwitches (*this, { polesSlot });
     addGlides (dry, wet, mix, feedback);
 }
 
@@ -76,7 +76,6 @@ void Phaser::apply (int slot, float v)
         }
         case feedbackSlot: feedback.target = 0.92f * v; break;
         case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut)); break;
-        case polesSlot: chain = indexOf (slot); break;
         case mixSlot:
             mix.target = v;
             dry.target = dryLaw (v);
@@ -139,7 +138,7 @@ void Phaser::render (Block block)
     if (block.controlPeriod > 0)
         increment = isOn (syncSlot) ? lfo.getIncrementTowards (getLockedPhase(), inverseSampleRate) : lfo.increment;
 
-    switch (chain)
+    switch (indexOf (polesSlot))
     {
         case 0: return renderPoles<2> (block);
         case 1: return renderPoles<4> (block);

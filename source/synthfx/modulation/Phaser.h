@@ -50,7 +50,6 @@ private:
     Glide dry, wet, mix, feedback;
     OnePole<Stereo> lowCut;
     Stereo fedBack {};
-    int chain = 0; ///< by the choice of poles
     float increment = 0.0f, offset = 0.0f, logOfBase = 0.0f, logOfDepth = 0.0f;
 };
 } // namespace Belvik::Qz4M

@@ -77,7 +77,7 @@ RotarySpeaker::RotarySpeaker (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table, chorusSlot);
-    addSwitches ({ modelSlot });
+    addSwitches (*this, { modelSlot }, 0.005f);
     addGlides (mix, driveGain, driveMix, narrowing);
 }
 

@@ -38,7 +38,7 @@ VintagePhaser::VintagePhaser (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addSwitches ({ modelSlot });
+    addSwitches (*this, { modelSlot });
     addGlides (dry, wet, sixStageFeedback, fourStageFeedback);
 }
 
@@ -64,13 +64,13 @@ void VintagePhaser::apply (int slot, float v)
             dry.target = dryLaw (v);
             wet.target = wetLaw (v);
             break;
-        case modelSlot: model = indexOf (slot); [[fallthrough]];
         default: updateModel();
     }
 }
 
 void VintagePhaser::updateModel()
 {
+    model = indexOf (modelSlot);
     const Voicing& voicing = voicings[model];
     const float depth = valueOf (depthSlot), feedback = valueOf (feedbackSlot);
     const float top = voicing.centre + voicing.reachUp * (depth + voicing.upwardBend * (depth - depth * depth));

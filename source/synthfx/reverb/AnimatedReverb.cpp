@@ -115,7 +115,6 @@ AnimatedReverb::AnimatedReverb (qvDSP_Parent* parent, HostContext* hostContext)
     };
 
     setParameterTable (table);
-    addSwitches ({ compRoutingSlot });
     addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, mix, width, output);
     addGains (compressorDrive, makeUp);
     compressor.setParameter (Compressor::ratioSlot, 1.0f);
@@ -185,9 +184,6 @@ void AnimatedReverb::rest (int)
 // What the LFO can move is not applied here, but read anew for each block.
 void AnimatedReverb::apply (int slot, float v)
 {
-    if (slot == compRoutingSlot)
-        compressorPoint = CompressorPoint (indexOf (slot));
-
     if (slot >= spaceModeSlot && slot <= spaceTimeSlot)
         updateSpace();
     else if (slot >= delayOnSlot && slot <= delayCrossSlot)
@@ -234,24 +230,29 @@ void AnimatedReverb::updateDelay()
     echo.dry.target = gains[0];
     echo.wet.target = gains[1];
     echo.feedback.target = 0.999f * valueOf (delayFeedbackSlot) + 0.001f;
-    echo.cross.setOn (! isPlaying(), isSet (delayCrossSlot), sampleRate);
+    glideTo (echo.cross, isSet (delayCrossSlot) ? 1.0f : 0.0f);
     updateDelayTime();
     placeDelay();
 }
 
-/** It fades out, changes its place and fades in again. */
-void AnimatedReverb::placeDelay()
+/** A section fades out, changes its place and fades in again. True when it has just changed. */
+template <typename Point>
+bool AnimatedReverb::place (Point& point, LinearRamp& presence, int routingSlot)
 {
-    const auto wanted = DelayPoint (indexOf (delayRoutingSlot));
-
-    // What it holds from in front of the compressor could be much too loud behind it.
-    if ((! isPlaying() || echo.presence.get() == 0.0f) && std::exchange (delayPoint, wanted) != wanted)
-        echo.line.clear();
-
-    echo.presence.moveTo (delayPoint == wanted ? 1.0f : 0.0f, int (0.01f * sampleRate));
+    const auto wanted = Point (indexOf (routingSlot));
+    const bool isNew = (! isPlaying() || presence.get() == 0.0f) && std::exchange (point, wanted) != wanted;
+    presence.moveTo (point == wanted ? 1.0f : 0.0f, int (0.01f * sampleRate));
 
     if (! isPlaying())
-        echo.presence.snap();
+        presence.snap();
+
+    return isNew;
+}
+
+void AnimatedReverb::placeDelay()
+{
+    if (place (delayPoint, echo.presence, delayRoutingSlot))
+        echo.line.clear(); // what it holds from in front of the compressor could be much too loud behind it
 }
 
 void AnimatedReverb::updateDelayTime()
@@ -273,12 +274,16 @@ void AnimatedReverb::updateAnimation()
 
 void AnimatedReverb::updateCompressor()
 {
+    const bool isElsewhere = place (compressorPoint, compressorPresence, compRoutingSlot);
     compressor.setParameter (Compressor::attackSlot, 0.7f * valueOf (compAttackSlot) + 0.1f);
     compressor.setParameter (Compressor::releaseSlot, 0.4f * valueOf (compReleaseSlot) + 0.4f);
 
     const float decibels = 60.0f * switched (compOnSlot, compDepthSlot);
     compressorDrive.target = decibelsToGain (decibels);
     makeUp.target = getMakeUpFor (decibels);
+
+    if (isElsewhere)
+        makeUp.snap();
 }
 
 float AnimatedReverb::getMakeUpFor (float driveDecibels) const
@@ -421,15 +426,24 @@ inline Stereo AnimatedReverb::duck (Stereo x, Stereo key)
 
 inline Stereo AnimatedReverb::finishFrame (Stereo input, Stereo reverb, Stereo earlyEchoes)
 {
-    const auto compressAt = [this] (CompressorPoint point, Stereo x)
-    { return point == compressorPoint ? compressor.compressKeyed<true> (x, x * nextDrive()) * makeUp.next() : x; };
+    const float presence = compressorPresence.next();
+    const auto compressAt = [&] (CompressorPoint point, Stereo x)
+    {
+        if (point != compressorPoint)
+            return x;
+
+        const bool isKeyed = point == CompressorPoint::sidechain;
+        const Stereo y =
+            isKeyed ? duck (x, input) : compressor.compressKeyed<true> (x, x * nextDrive()) * makeUp.next();
+        return (1.0f - presence) * x + presence * y;
+    };
 
     Stereo y = echoAt (DelayPoint::reverb, tone.process (preDelay.process (reverb)));
     y = echoAt (DelayPoint::animated, animation.process (y));
 
     const float wet = mix.next();
     y = narrowed (y * wet, 0.5f - 0.5f * width.next());
-    y = compressorPoint == CompressorPoint::sidechain ? duck (y, input) : compressAt (CompressorPoint::reverb, y);
+    y = compressAt (CompressorPoint::reverb, compressAt (CompressorPoint::sidechain, y));
     y = compressAt (CompressorPoint::mix, y + lerp (input, earlyEchoes, wet));
     return echoAt (DelayPoint::mix, y) * output.next();
 }
@@ -442,6 +456,10 @@ void AnimatedReverb::render (Block block)
             lfoPhase = 0.0;
 
         placeDelay();
+
+        if (compressorPresence.get() == 0.0f)
+            updateCompressor();
+
         applyModulation();
         advanceLfo (block.controlPeriod);
         tone.beginControlPeriod (controlStep, block.controlPeriod);

@@ -124,6 +124,8 @@ private:
     void updateSpace();
     void updateDelay();
     void updateDelayTime();
+    template <typename Point>
+    bool place (Point&, LinearRamp& presence, int routingSlot);
     void placeDelay();
     void updateAnimation();
     void updateCompressor();
@@ -158,6 +160,7 @@ private:
 
     Compressor compressor;
     CompressorPoint compressorPoint = CompressorPoint::mix;
+    LinearRamp compressorPresence { 1.0f };
     Follower limiter;
 
     Glide compressorDrive; ///< raises the key to the threshold, which stays at full scale; the make-up balances it

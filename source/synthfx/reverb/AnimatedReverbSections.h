@@ -2,7 +2,6 @@
 
 // The sections around the network of the animated reverb.
 
-#include "synthfx/dsp/Bypass.h"
 #include "synthfx/dsp/CrossfadeDelay.h"
 #include "synthfx/dsp/Filters.h"
 #include "synthfx/dsp/Generators.h"
@@ -60,15 +59,15 @@ struct Echo
     {
         const Stereo heard = line.read();
         const float gain = feedback.next();
+        const Stereo straight = x + gain * heard;
         const Stereo crossed { x[0] + gain * heard[1], repeatsInPairs ? heard[0] : gain * heard[0] };
-        const float share = presence.next();
-        line.write (share * cross.process (x + gain * heard, [crossed] (Stereo) { return crossed; }));
+        const float share = presence.next(), crossing = cross.next();
+        line.write (share * ((1.0f - crossing) * straight + crossing * crossed));
         return { (1.0f - share) * x + share * (x * dry.next()), share * (heard * wet.next()) };
     }
 
     CrossfadeDelay<Stereo> line;
-    Glide feedback, dry, wet;
-    Bypass cross;
+    Glide feedback, dry, wet, cross;
     LinearRamp presence { 1.0f }; ///< at 0 the echo is out, and may take another place
 };
 

@@ -35,7 +35,7 @@ Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
-    addSwitches ({ modulatorSlot, modeSlot });
+    addSwitches (*this, { modulatorSlot, modeSlot }, 0.05f);
     addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix);
 }
 
@@ -52,9 +52,6 @@ void Vocoder::reset()
 
 void Vocoder::apply (int slot, float)
 {
-    if (slot == modulatorSlot)
-        modulatorIsRight = isOn (slot);
-
     if (slot == modeSlot && isDigital == isOn (modeSlot))
     {
         isDigital = ! isDigital;
@@ -110,7 +107,7 @@ void Vocoder::render (Block block)
         configure();
 
     block.transform (
-        [&] (Stereo x)
+        [&, modulatorIsRight = isOn (modulatorSlot)] (Stereo x)
         {
             const float modulator = modulatorIsRight ? x[1] : x[0], carrier = modulatorIsRight ? x[0] : x[1];
             float modulatorTreble, carrierTreble;

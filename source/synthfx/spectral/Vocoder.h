@@ -52,6 +52,6 @@ private:
     ControlClock decimator;
     Stereo previousLowBands {};
     float held = 0.0f, bandGain = 0.0f;
-    bool modulatorIsRight = false, isDigital = false, isStale = true;
+    bool isDigital = false, isStale = true;
 };
 } // namespace Belvik::Qz4M

@@ -123,6 +123,7 @@ void PredictiveVocoder::synthesise (Frame& frame)
                 * (std::abs (formantRatio - 1.0f) > 0.001f
                        ? computeLpc (reflection, order, resampled.data(), resample (frame)) / formantRatio
                        : computeLpc (reflection, order, frame.modulator.data(), frameSize));
+    lattice.configure (reflection, order, &frameGain, 1); // in a copy, it has those of the original
     lattice.reset();
     lattice.process (frame.carrier.data(), frameSize, 1);
     frame.position = 0;
