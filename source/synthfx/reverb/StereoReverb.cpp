@@ -102,14 +102,15 @@ void StereoReverb::reset()
     highCut.clear();
     lowCut.reset();
     lowCut.mode = MultiPoleFilter::highPassMode;
-    lowCutClock = { int (0.001f * sampleRate + 0.5f) };
 }
 
 void StereoReverb::apply (int slot, float v)
 {
     switch (slot)
     {
-        case lowCutSlot: lowCutTarget = v < 0.001f ? 0.0f : displayOf (slot) * inverseSampleRate; break;
+        case lowCutSlot:
+            tune (bassCutoff, v < 0.001f ? 0.0f : displayOf (slot) * inverseSampleRate, Scale::linear);
+            break;
         case highCutSlot: highCut.setFrequency (nyquistShareOf (slot)); break;
         case timeSlot: tail.decay.setTime (v); break;
         case timeLowSlot: tail.decay.setTimeLow (v); break;
@@ -150,17 +151,14 @@ void StereoReverb::settle()
 {
     early.settle();
     tail.settle();
-    lowCutGlide.state = lowCutTarget;
 }
 
 void StereoReverb::render (Block block)
 {
+    lowCut.setCutoffAndResonance (bassCutoff, 0.0f);
     block.transform (
         [this] (Stereo x)
         {
-            if (lowCutClock.tick())
-                lowCut.setCutoffAndResonance (lowCutGlide.lowPass (lowCutTarget), 0.0f);
-
             const auto [toTail, reflections] = early.process (inputWidth.process (lowCut.processPair (0, x)));
             const Stereo room = tail.process (toTail) * tailGain.next() + reflections * earlyGain.next();
             return x * dry.next() + outputWidth.process (highCut.lowPass (room)) * wet.next();

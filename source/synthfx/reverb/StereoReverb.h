@@ -64,9 +64,7 @@ private:
     StereoReverbTail tail;
     MultiPoleFilter lowCut;
     BilinearPole<Stereo> highCut;
-    OnePole<float> lowCutGlide { 0.01f };
-    ControlClock lowCutClock;
-    float lowCutTarget = 0.0f;
+    float bassCutoff = 0.0f;
     Width inputWidth, outputWidth;
     Glide dry, wet, earlyGain, tailGain;
 };
