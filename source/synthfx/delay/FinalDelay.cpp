@@ -72,7 +72,7 @@ void FinalDelay::apply (int slot, float)
 
     tune (damping.coefficient, cutoffOf (dampSlot));
     tune (lowCut.coefficient, cutoffOf (lowCutSlot));
-    resonance.setPeaking (isPreparing(), displayOf (resonanceFreqSlot), std::sqrt (getResonanceGain()), 0.8f, 1.0f,
+    resonance.setPeaking (! isPlaying(), displayOf (resonanceFreqSlot), std::sqrt (getResonanceGain()), 0.8f, 1.0f,
                           sampleRate);
     updateGains();
 }

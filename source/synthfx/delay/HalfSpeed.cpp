@@ -100,7 +100,7 @@ void HalfSpeed::updateBands()
 {
     const auto tune = [this] (BiquadUnit& filter, BiquadUnit::Type type, int slot)
     {
-        filter.glide = ! isPreparing();
+        filter.glide = isPlaying();
         filter.setParameters (type, 1, 2.0f * displayOf (slot) / sampleRate, 1.414f, 0.0f);
     };
 
