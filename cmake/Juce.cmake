@@ -196,6 +196,11 @@ function(spindra_mend_vst3_wrapper target)
                 for (int spare = (int) mapping.size(); spare < bus.numChannels; ++spare)
                     FloatVectorOperations::clear (getAudioBusPointer (detail::Tag<FloatType>{}, bus)[spare], data.numSamples);")
 
+    # Without an editor it has no use for the display. Xlib ends each process that is connected to one that closes, such as an
+    # export on a server whose user has gone.
+    spindra_mend_juce_file(juce_audio_plugin_client/utility/juce_LinuxMessageThread.h
+        "XWindowSystem::getInstance();" "")
+
     # What the mends below call.
     spindra_mend_juce_file(${wrapper}
         "static thread_local bool inParameterChangedCallback = false;"

@@ -172,6 +172,25 @@ TEST (EventLoop, IsGivenBackHoweverAHostClosesAnEditor)
         }
 }
 
+// Xlib ends each process that is connected to a display that closes.
+TEST (Editor, IsWhatConnectsAnInstanceToTheDisplay)
+{
+    const std::unique_ptr<Display, int (*) (Display*)> display { XOpenDisplay (nullptr), XCloseDisplay };
+    const auto countWindows = [&]
+    {
+        ::Window root, parent, *windows = nullptr;
+        unsigned count = 0;
+        XQueryTree (display.get(), DefaultRootWindow (display.get()), &root, &parent, &windows, &count);
+        XFree (windows);
+        return count;
+    };
+
+    const auto before = countWindows(); // JUCE keeps one on each connection
+    Module module;
+    const Instance track (module);
+    EXPECT_EQ (countWindows(), before);
+}
+
 TEST (Editor, OpensAtTheScaleThatTheHostHasJustNamed)
 {
     Module module;
