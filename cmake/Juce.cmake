@@ -275,6 +275,24 @@ namespace juce
         "owner.plugFrame->resizeView (&owner, &newSize);" "setBounds (editorBounds.withPosition (0, 0));
                             owner.plugFrame->resizeView (&owner, &newSize);")
 
+    # Behind the plug-in's state it keeps the host's bypass, and believes whatever length and values stand there. Where they
+    # are damaged, it would read beyond the state, or for minutes.
+    spindra_mend_juce_file(${wrapper}
+        "if (magic == kJucePrivateDataIdentifier)" "MemoryOutputStream expected;
+            writeJucePrivateStateInformation (expected);
+            const auto sizeOfAll = expected.getDataSize() + 2 * sizeof (uint64) + jucePrivDataIdentifierSize;
+
+            if (magic == kJucePrivateDataIdentifier && size >= sizeOfAll
+                && ByteOrder::littleEndianInt64 (magicStart - sizeof (uint64)) == expected.getDataSize())"
+        "String magic (CharPointer_UTF8 (buffer + size - jucePrivDataIdentifierSize),"
+        "const auto* magicStart = buffer + size - jucePrivDataIdentifierSize;
+            String magic (CharPointer_UTF8 (magicStart),"
+        "auto privateData = ValueTree::readFromData (data, static_cast<size_t> (sizeInBytes));
+                setBypassed (static_cast<bool> (privateData.getProperty (\"Bypass\", var (false))));"
+        "MemoryOutputStream bypassed;
+                ValueTree (kJucePrivateDataIdentifier, { { \"Bypass\", var (true) } }).writeToStream (bypassed);
+                setBypassed (MemoryBlock (data, (size_t) sizeInBytes) == bypassed.getMemoryBlock());")
+
     # It tells the host of a program beyond the host's list, which takes it for the last one and loads that.
     spindra_mend_juce_file(${wrapper}
         "if (currentProgram != paramValue)"

@@ -190,6 +190,24 @@ TEST (Project, ABrokenStateLeavesTheSoundAndIsSavedAgain)
     }
 }
 
+// Behind the patch lies what JUCE adds: the host's bypass, and how long that part is.
+TEST (Project, AStateWhoseEndIsDamagedStillBringsItsPatch)
+{
+    Track track;
+    auto& stopTime = track.player["Stop Time"];
+    const auto before = stopTime.getValue();
+    const auto state = SaveState (*track.plugin);
+
+    for (auto place = state.find ("JUCEPrivateData"); place < state.size(); ++place)
+    {
+        auto damaged = state;
+        damaged[place] = '\4';
+        stopTime.setValue (1);
+        RestoreState (*track.plugin, damaged);
+        EXPECT_EQ (stopTime.getValue(), before) << state.size() - place;
+    }
+}
+
 TEST (Project, ValuesOutOfRangeInAStateAreHeldToTheRange)
 {
     for (const auto wild : { 37.0, -5.0 })
