@@ -27,6 +27,7 @@ public:
     }
 
     void clear() { line.clear(); }
+    Sample at (int delay) const { return line.at (delay); } ///< whatever its own delay is
     void write (Sample x) { line.write (x); }
 
     /** Once per frame; before `write` it lies a frame further back. */

@@ -49,8 +49,7 @@ NonLinearReverb::NonLinearReverb (qvDSP_Parent* parent, HostContext* hostContext
 void NonLinearReverb::reset()
 {
     const auto frames = int (longestSeconds * sampleRate);
-    dryLine.setup (sampleRate, 1.5f, 0.02f);
-    preDelayLine.resize (int (0.25f * sampleRate) + 1);
+    input.setup (sampleRate, 1.5f, 0.02f);
     chain.resize (frames);
     clear (firstHighCut, band);
     fade.prepare (sampleRate);
@@ -61,7 +60,7 @@ void NonLinearReverb::apply (int slot, float v)
 {
     switch (slot)
     {
-        case dryDelaySlot: dryLine.setDelay (int (framesOf (slot))); break;
+        case dryDelaySlot: input.setDelay (int (framesOf (slot))); break;
 
         case preDelaySlot:
         case shapeSlot:
@@ -93,7 +92,7 @@ void NonLinearReverb::settle()
     rebuild();
     framesToFlush = 0;
     onset.snap();
-    dryLine.snap();
+    input.snap();
     fade.finish();
     width.snap();
 }
@@ -201,10 +200,10 @@ void NonLinearReverb::render (Block block)
     block.transform (
         [this] (Stereo x)
         {
-            preDelayLine.write (sum (x));
+            const Stereo direct = input.process (x) * dry.next();
             chain.advance();
-            const float filtered = band.process (firstHighCut.lowPass (preDelayLine.at (preDelay)));
-            return dryLine.process (x) * dry.next()
+            const float filtered = band.process (firstHighCut.lowPass (sum (input.at (preDelay))));
+            return direct
                    + (isReverse ? renderReverse (filtered) : renderGated (filtered)) * (wet.next() * fade.next());
         });
 

@@ -44,8 +44,7 @@ private:
     Stereo renderGated (float x);
     Stereo renderReverse (float x);
 
-    CrossfadeDelay<Stereo> dryLine;
-    LongRing<float> preDelayLine;
+    CrossfadeDelay<Stereo> input; ///< as long as the dry delay
     OnePole<float> firstHighCut;
     BandLimiter<float> band;
     SegmentedLine<float> chain;
