@@ -75,7 +75,7 @@ PageFile FindPageDescriptionFile (const juce::File& folder);
 struct KR27Utils
 {
     static juce::String RemovePathCharacters (const juce::String&);
-    static juce::String GetStandaloneAppVersionString();
+    static juce::String GetStandaloneAppVersionString(); // empty unless the host is this product's own program
 };
 
 // Makes an address from outside safe to open, which the framework does through a shell. Empty unless it is HTTP(S).
@@ -100,5 +100,6 @@ private:
     std::map<juce::String, juce::MemoryBlock> resources;
 };
 
+// The legacy synth, whose editor has presets and a size of its own.
 bool IsBrasmoorSynthPlugin (const juce::PluginDescription&);
 bool IsNotBrasmoorSynthPlugin (const juce::PluginDescription&);
