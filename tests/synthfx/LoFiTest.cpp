@@ -283,6 +283,7 @@ TEST (LoFi, ChainShowsAllParametersInOneRow)
 TEST (LoFi, ChainFadesAnEffectInAndScalesItByTheIntensity)
 {
     Rig rig ("CadrelMKII", { { "EQDepth", 1.0f }, { "EQProfile", 15.0f / 31 } });
+    rig.run (constant (1.0f, blockSize));
     rig.set ("EQOn", 1.0f);
     const auto fading = rig.run (constant (1.0f, second)).left;
     EXPECT_GT (fading[0], 0.99f);

@@ -20,7 +20,7 @@ bool StereoEffect::prepare (HostContext* newContext)
 
     snapGlides();
     settle();
-    preparing = false;
+    preparing = isUnsettled = false;
     prepared = true;
 
     if (copyTo != nullptr) // so that later ones need no memory
@@ -45,6 +45,7 @@ void StereoEffect::setParameter (int64_t slot, float v)
             return void (choice.wanted = std::exchange (values[size_t (slot)], before));
 
     reapply (int (slot));
+    isUnsettled = ! playing;
 }
 
 float StereoEffect::getParameter (int64_t slot)
@@ -69,6 +70,12 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
         snapGlides();
         rest (int (frames));
         return true;
+    }
+
+    if (std::exchange (isUnsettled, false))
+    {
+        snapGlides();
+        settle();
     }
 
     playing = true;
@@ -151,14 +158,6 @@ void StereoEffect::playWithCopy (Block block)
     for (int frame = 0; frame < block.frames; ++frame)
         block.write (frame, lerp (block.written (frame), before.written (frame),
                                   smoothStep (std::min (copyShare.next(), 1.0f))));
-}
-
-void StereoEffect::move (float& value, float* slope, Scale scale, float target)
-{
-    moves.start (value, slope, scale, target);
-
-    if (! playing)
-        moves.settle();
 }
 
 void StereoEffect::snapGlides()

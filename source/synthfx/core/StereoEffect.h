@@ -15,6 +15,15 @@ namespace Belvik::Qz4M
     prepare:      reset, apply for every slot, glides snap, settle
     setParameter: store, apply
     process:      tail check, glides begin with each control period, render
+
+    What is set in silence holds at once: before the next sound, glides snap and settle. Under a sound, no control may
+    click. Each has its way to get where it is wanted:
+
+    a level or a mix        `addGlides`, `addGains`: most of the way in 30 ms
+    any other number        `glideTo`, or `tune` for a filter: within two control ticks, so that it follows an LFO
+    a choice                `addSwitches`: the effect plays on as it was, in a copy that fades out
+    a place in a long line  `Crossfade`, `CrossfadeDelay`: both places are heard for a while; where there are too many,
+                            `SwitchFade`: a gap in the wet sound alone
 */
 class StereoEffect : public Qz4Effect
 {
@@ -31,7 +40,7 @@ protected:
     virtual void reset() {}
     /** Turns a stored value into working values. Also runs before the first `prepare`, while there are no buffers. */
     virtual void apply (int slot, float v) = 0;
-    /** Ends `prepare`, with all values applied. */
+    /** Ends `prepare`, with all values applied. Also runs before a sound that comes after a change in silence. */
     virtual void settle() {}
     /** Gets 1 to `blockSize` frames, with denormals flushed. While a knob moves, a block comes in several parts. */
     virtual void render (Block block) = 0;
@@ -91,16 +100,15 @@ protected:
         ((states = States {}), ...);
     }
 
-    /** For a value that would click if it leapt, but has to follow an LFO: it gets there within two control ticks.
-       While nothing plays, it is there at once. */
+    /** Not for one of `addGlides`. */
     void glideTo (Glide& glide, float target, Scale scale = Scale::linear)
     {
         glide.target = target;
-        move (glide.current, &glide.step, scale, target);
+        moves.start (glide.current, &glide.step, scale, target);
     }
 
-    /** The same for what a filter is tuned with, which may go in small steps. */
-    void tune (float& value, float target, Scale scale = Scale::ratio) { move (value, nullptr, scale, target); }
+    /** Goes in small steps. */
+    void tune (float& value, float target, Scale scale = Scale::ratio) { moves.start (value, nullptr, scale, target); }
 
     bool isPreparing() const { return preparing; }
     bool isPlaying() const { return playing; }
@@ -130,7 +138,6 @@ protected:
     float getSamplesPerBeat() const { return float (host().samplesPerBeat); }
 
 private:
-    void move (float& value, float* slope, Scale, float target);
     void takeChoices();
     void play (Block);
     void playWithCopy (Block);
@@ -154,6 +161,7 @@ private:
 
     bool preparing = false;
     bool prepared = false;
-    bool playing = false; ///< not before the first block, nor asleep
+    bool playing = false;     ///< not before the first block, nor asleep
+    bool isUnsettled = false; ///< since a value came while it did not
 };
 } // namespace Belvik::Qz4M

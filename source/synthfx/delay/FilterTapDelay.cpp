@@ -282,10 +282,6 @@ void FilterTapDelay::apply (int slot, float v)
         case modRateSlot: modulator.increment = displayOf (slot) / sampleRate; return;
         case modModeSlot:
             modulator.mode.set (indexOf (slot));
-
-            if (! isPlaying())
-                modulator.mode.snap();
-
             return indexOf (slot) == Modulator::pitch ? showAs (modDepthSlot, semitones)
                                                       : showAs (modDepthSlot, types::biPercent);
         case modDepthSlot:
@@ -349,6 +345,7 @@ void FilterTapDelay::updateTap (int index)
 void FilterTapDelay::settle()
 {
     feedbackReader.snap();
+    modulator.mode.snap();
     fadeIn.current = 0.0f;
 
     for (auto& tap : taps)

@@ -686,15 +686,15 @@ void AmpSimulator::reset()
 void AmpSimulator::apply (int, float)
 {
     constexpr float slope = 0.7f, cabinetQ = 0.9f;
-    toneStack[0].setLowShelf (isPreparing(), displayOf (bassFreqSlot), amplitudeOf (bassSlot), slope, 1.0f, sampleRate);
-    toneStack[1].setPeaking (isPreparing(), displayOf (middleFreqSlot), amplitudeOf (middleSlot), qOf (middleQSlot),
+    toneStack[0].setLowShelf (! isPlaying(), displayOf (bassFreqSlot), amplitudeOf (bassSlot), slope, 1.0f, sampleRate);
+    toneStack[1].setPeaking (! isPlaying(), displayOf (middleFreqSlot), amplitudeOf (middleSlot), qOf (middleQSlot),
                              1.0f, sampleRate);
-    toneStack[2].setHighShelf (isPreparing(), displayOf (trebleFreqSlot), amplitudeOf (trebleSlot), slope, 1.0f,
+    toneStack[2].setHighShelf (! isPlaying(), displayOf (trebleFreqSlot), amplitudeOf (trebleSlot), slope, 1.0f,
                                sampleRate);
-    presence.setHighShelf (isPreparing(), displayOf (presenceFreqSlot), amplitudeOf (presenceSlot), slope, 1.0f,
+    presence.setHighShelf (! isPlaying(), displayOf (presenceFreqSlot), amplitudeOf (presenceSlot), slope, 1.0f,
                            sampleRate);
-    cabinet[0].setHighPass (isPreparing(), displayOf (cabinetLowSlot), cabinetQ, 1.0f, sampleRate);
-    cabinet[1].setLowPass (isPreparing(), displayOf (cabinetHighSlot), cabinetQ, 1.0f, sampleRate);
+    cabinet[0].setHighPass (! isPlaying(), displayOf (cabinetLowSlot), cabinetQ, 1.0f, sampleRate);
+    cabinet[1].setLowPass (! isPlaying(), displayOf (cabinetHighSlot), cabinetQ, 1.0f, sampleRate);
 
     inputCut.coefficient = cutoffOf (inputCutSlot);
     brightSplit.coefficient = cutoffOf (brightFreqSlot);

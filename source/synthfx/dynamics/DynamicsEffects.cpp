@@ -261,9 +261,6 @@ void Maximizer::apply (int, float)
     gain.release = lookAhead > 0 ? 1.0f - std::exp (-5.0f / float (lookAhead)) : 1.0f;
     glideTo (softClip, isOn (softClipSlot) ? 1.0f : 0.0f);
     line.setDelay (lookAhead);
-
-    if (! isPlaying())
-        line.snap();
 }
 
 float Maximizer::nextGain (float level)

@@ -148,6 +148,7 @@ private:
 
     void reset() override;
     void apply (int slot, float v) override;
+    void settle() override { line.snap(); }
     void render (Block) override;
     float nextGain (float level);
 

@@ -74,7 +74,7 @@ void ParametricEQ::apply (int, float)
     {
         const int frequency = firstMidSlot + 3 * band, gain = frequency + 1, q = frequency + 2;
         const float amplitude = isOn (firstMidOnSlot + band) ? amplitudeOf (gain) : 1.0f;
-        sections[firstMid + band].setPeaking (isPreparing(), displayOf (frequency), amplitude, qOf (q), 1.0f,
+        sections[firstMid + band].setPeaking (! isPlaying(), displayOf (frequency), amplitude, qOf (q), 1.0f,
                                               sampleRate);
     }
 }
@@ -83,11 +83,11 @@ void ParametricEQ::apply (int, float)
 void ParametricEQ::setCut (SmoothedBiquad& section, bool isLow, bool isActive, float frequency, float q)
 {
     if (! isActive)
-        section.setPeaking (isPreparing(), frequency, 1.0f, q, 1.0f, sampleRate);
+        section.setPeaking (! isPlaying(), frequency, 1.0f, q, 1.0f, sampleRate);
     else if (isLow)
-        section.setHighPass (isPreparing(), frequency, q, 1.0f, sampleRate);
+        section.setHighPass (! isPlaying(), frequency, q, 1.0f, sampleRate);
     else
-        section.setLowPass (isPreparing(), frequency, q, 1.0f, sampleRate);
+        section.setLowPass (! isPlaying(), frequency, q, 1.0f, sampleRate);
 }
 
 void ParametricEQ::setOuterBand (bool isLow)
@@ -105,11 +105,11 @@ void ParametricEQ::setOuterBand (bool isLow)
     if (type == cut)
         setCut (band[0], isLow, isActive, frequency, qOf (qSlot));
     else if (type == bell)
-        band[0].setPeaking (isPreparing(), frequency, amplitude, qOf (qSlot), 1.0f, sampleRate);
+        band[0].setPeaking (! isPlaying(), frequency, amplitude, qOf (qSlot), 1.0f, sampleRate);
     else if (isLow)
-        band[0].setLowShelf (isPreparing(), frequency, amplitude, displayOf (qSlot), 1.0f, sampleRate);
+        band[0].setLowShelf (! isPlaying(), frequency, amplitude, displayOf (qSlot), 1.0f, sampleRate);
     else
-        band[0].setHighShelf (isPreparing(), frequency, amplitude, displayOf (qSlot), 1.0f, sampleRate);
+        band[0].setHighShelf (! isPlaying(), frequency, amplitude, displayOf (qSlot), 1.0f, sampleRate);
 
     setCut (band[1], isLow, isActive && type == cut && indexOf (gainSlot) == 1, frequency, qOf (qSlot));
 }
@@ -176,7 +176,7 @@ void GraphicEQ::apply (int slot, float)
     if (slot == outputSlot)
         output.target = gainOf (slot);
     else
-        bands[slot].setPeaking (isPreparing(), std::ldexp (31.25f, slot), amplitudeOf (slot), 1.4f, 1.0f, sampleRate);
+        bands[slot].setPeaking (! isPlaying(), std::ldexp (31.25f, slot), amplitudeOf (slot), 1.4f, 1.0f, sampleRate);
 }
 
 void GraphicEQ::render (Block block) { renderSeries (bands, block, output); }
@@ -201,7 +201,7 @@ void HarmonicEQ::apply (int, float)
         const float frequency = float (harmonic) * displayOf (frequencySlot);
         const float amplitude =
             frequency > 0.45f * sampleRate ? 1.0f : amplitudeOf (harmonic % 2 == 1 ? oddSlot : evenSlot);
-        bells[harmonic - 1].setPeaking (isPreparing(), frequency, amplitude, 2.0f * qOf (qSlot), 1.0f, sampleRate);
+        bells[harmonic - 1].setPeaking (! isPlaying(), frequency, amplitude, 2.0f * qOf (qSlot), 1.0f, sampleRate);
     }
 }
 
@@ -248,7 +248,7 @@ void KillEQ::apply (int, float)
         bands[i].target = isOn (firstKillSlot + i) ? 0.0f : 4.0f * square (valueOf (firstLevelSlot + i));
         bands[i].gain.coefficient = timeCoefficientOf (fadeSlot);
 
-        if (isPreparing())
+        if (! isPlaying())
             bands[i].gain.state = bands[i].target;
     }
 }
@@ -313,10 +313,10 @@ ThreeBandEQ::ThreeBandEQ (qvDSP_Parent* parent, HostContext* hostContext) : Ster
 void ThreeBandEQ::apply (int, float)
 {
     constexpr float slope = 0.7f;
-    bands[0].setLowShelf (isPreparing(), displayOf (lowFreqSlot), amplitudeOf (lowGainSlot), slope, 1.0f, sampleRate);
-    bands[1].setPeaking (isPreparing(), displayOf (midFreqSlot), amplitudeOf (midGainSlot), qOf (midQSlot), 1.0f,
+    bands[0].setLowShelf (! isPlaying(), displayOf (lowFreqSlot), amplitudeOf (lowGainSlot), slope, 1.0f, sampleRate);
+    bands[1].setPeaking (! isPlaying(), displayOf (midFreqSlot), amplitudeOf (midGainSlot), qOf (midQSlot), 1.0f,
                          sampleRate);
-    bands[2].setHighShelf (isPreparing(), displayOf (highFreqSlot), amplitudeOf (highGainSlot), slope, 1.0f,
+    bands[2].setHighShelf (! isPlaying(), displayOf (highFreqSlot), amplitudeOf (highGainSlot), slope, 1.0f,
                            sampleRate);
     output.target = gainOf (outputSlot);
 }

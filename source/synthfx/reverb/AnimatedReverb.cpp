@@ -205,7 +205,7 @@ void AnimatedReverb::apply (int slot, float v)
         case highPassSlot: tone.highPassCutoff = displayOf (slot); break;
         case lowPassSlot: tone.lowPassCutoff.target = displayOf (slot); break;
         case modStagesSlot: network.setModulationRouting (indexOf (slot)); break;
-        case colourSlot: animation.setColour (indexOf (slot), isPreparing(), sampleRate); break;
+        case colourSlot: animation.setColour (indexOf (slot), ! isPlaying(), sampleRate); break;
         case lfoSyncSlot: isSet (slot) ? showAs (lfoRateSlot, cycleLengths) : showAs (lfoRateSlot, freeLfoRate); break;
         case mixSlot: mix.target = v * v; break;
         case widthSlot: width.target = v; break;

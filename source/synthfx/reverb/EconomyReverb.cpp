@@ -60,9 +60,6 @@ void EconomyReverb::apply (int slot, float v)
             dry.target = dryLaw (valueOf (mixSlot));
             wet.target = (0.37f - 0.1f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
     }
-
-    if (! isPlaying())
-        settle(); // there is no tail yet that a move would cut
 }
 
 void EconomyReverb::settle()

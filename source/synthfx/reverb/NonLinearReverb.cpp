@@ -82,9 +82,6 @@ void NonLinearReverb::apply (int slot, float v)
             wet.target = (0.1f - 0.04f * valueOf (widthSlot)) * easedWetLaw (valueOf (mixSlot));
             updateWidth();
     }
-
-    if (! isPlaying())
-        settle(); // there is no tail yet that a move would cut
 }
 
 void NonLinearReverb::settle()

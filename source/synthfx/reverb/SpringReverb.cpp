@@ -127,9 +127,6 @@ void SpringReverb::apply (int slot, float v)
     narrowing.target = 0.5f - 0.5f * width;
     dry.target = dryLaw (mix);
     wet.target = (0.2f - 0.035f * width) * easedWetLaw (mix);
-
-    if (! isPlaying())
-        settle(); // there is no tail yet that a move would cut
 }
 
 void SpringReverb::settle()

@@ -142,9 +142,6 @@ void StereoReverb::apply (int slot, float v)
             early.set ({ square (valueOf (preDelaySlot)), square (valueOf (reverbDelaySlot)), indexOf (typeSlot),
                          valueOf (lengthSlot) });
     }
-
-    if (! isPlaying())
-        settle(); // there is no tail yet that a move would cut
 }
 
 void StereoReverb::settle()

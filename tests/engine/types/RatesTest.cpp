@@ -176,7 +176,12 @@ float knobsOf (std::string const& id)
 {
     constexpr float usual = 0.6f;
     std::map<std::string, float> const others {
-        { "@OTAF", 0.8f }, { "@SH101F", 0.7f }, { "@TRANSFLT", 0.3f }, { "@TapeStop", defaults } // it would stand
+        { "@OTAF", 0.8f },
+        { "@SH101F", 0.7f },
+        { "@TRANSFLT", 0.3f },
+        { "@Qz4PitchShifter", 0.65f },  // else the click falls on a splice
+        { "@Qz4VintagePhaser", 0.65f }, // or into a notch
+        { "@TapeStop", defaults },      // it would stand
     };
     auto const found = others.find (id);
     return found != others.end() ? found->second : usual;
