@@ -1,7 +1,6 @@
 // What the open editor costs the host's interface thread. Needs a display: run it through scripts/with-display.
 
 #include "product/Linked.h"
-#include "support/BareDisplay.h"
 #include "support/CoreShare.h"
 
 namespace
@@ -20,7 +19,6 @@ struct OpenEditor
 
 bool HasDisplay (benchmark::State& state)
 {
-    SurviveBareDisplay();
     if (juce::Desktop::getInstance().getDisplays().getPrimaryDisplay() == nullptr)
         state.SkipWithError ("no display");
     return ! state.error_occurred();

@@ -61,6 +61,12 @@ public:
         XSync (display.get(), false);
     }
 
+    void Destroy() const
+    {
+        XDestroyWindow (display.get(), window);
+        XSync (display.get(), false);
+    }
+
     void CallTimers() const
     {
         for (auto* timer : std::set (timers))
@@ -149,6 +155,7 @@ TEST (EventLoop, IsGivenBackHoweverAHostClosesAnEditor)
             window.view->removed();
         },
         [] (auto&) {},
+        [] (auto& window) { window.Destroy(); }, // the editor's calls fail then, which must not end this process
     };
     for (const auto& close : closings)
         for (const int first : { 0, 1 })

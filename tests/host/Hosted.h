@@ -2,7 +2,6 @@
 
 // The finished plug-in in a host, with a tape as its content.
 
-#include "support/BareDisplay.h"
 #include "support/MessageLoop.h"
 #include "support/Tones.h"
 #include "tools/host/Player.h"
@@ -28,13 +27,6 @@ struct BundleCopy
     const juce::File root = juce::File (folder.GetPath()).getChildFile (bundle.getFileName());
     const juce::File content = root.getChildFile ("Contents/Resources/Spindra II/Content/data.vtoz");
 };
-
-struct DesktopOfAHost : testing::Environment
-{
-    void SetUp() override { SurviveBareDisplay(); }
-};
-
-inline const auto* const desktop = testing::AddGlobalTestEnvironment (new DesktopOfAHost);
 
 /** The plug-in's own bytes, out of the envelope in which the host keeps them. */
 inline std::string SaveState (juce::AudioPluginInstance& plugin)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "support/BareDisplay.h"
 #include "support/MessageLoop.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -121,7 +120,6 @@ private:
     static constexpr auto pointer = juce::MouseInputSource::InputSourceType::mouse;
     static constexpr int pauseMs = 1000;
     static inline juce::int64 clock = juce::Time::currentTimeMillis();
-    static inline const auto asApplication = PoseAsApplication(); // before main, and so before any display
 
     /** Out of the way, else the display's own pointer joins in. */
     static void ParkPointer()
