@@ -95,6 +95,17 @@ struct Page : testing::Test
         return recording;
     }
 
+    /** The second entry of a list, by keys. */
+    void ChooseSecond (juce::ComboBox& list)
+    {
+        hand.Click (list);
+        ASSERT_TRUE (RunMessagesUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+        auto& menu = *juce::Component::getCurrentlyModalComponent();
+        for (const auto key : { juce::KeyPress::downKey, juce::KeyPress::downKey, juce::KeyPress::returnKey })
+            menu.keyPressed (juce::KeyPress (key));
+        ASSERT_TRUE (RunMessagesUntil ([&] { return ! list.isPopupActive(); }));
+    }
+
     const BundleContent content { TAPE_BUNDLE };
     const std::unique_ptr<Processor> processor = CreateProcessor();
     Player player { *processor, 48000, 512 };
@@ -102,6 +113,8 @@ struct Page : testing::Test
     const std::unique_ptr<juce::AudioProcessorEditor> editor { processor->createEditorIfNeeded() };
     Hand hand { *editor };
 };
+
+using PageThreads = Page;
 } // namespace
 
 TEST_F (Page, HasNoMistakes) { EXPECT_TRUE (FindAll<EditorNotice> (*editor).empty()); }
@@ -218,13 +231,7 @@ TEST_F (Page, EveryListOffersItsChoicesInAMenu)
         auto& list = *FindAll<juce::ComboBox> (Find (name)).at (0);
         EXPECT_EQ (Describe (*list.getRootMenu()), choices);
 
-        hand.Click (list);
-        ASSERT_TRUE (RunMessagesUntil ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
-        auto& menu = *juce::Component::getCurrentlyModalComponent();
-        for (const auto key : { juce::KeyPress::downKey, juce::KeyPress::downKey, juce::KeyPress::returnKey })
-            menu.keyPressed (juce::KeyPress (key));
-        ASSERT_TRUE (RunMessagesUntil ([&] { return ! list.isPopupActive(); }));
-
+        ChooseSecond (list);
         EXPECT_EQ (TakeRecording (name), "(v)");
         EXPECT_EQ (player[name].getCurrentValueAsText(), second);
         EXPECT_EQ (list.getText(), second);
@@ -238,4 +245,25 @@ TEST_F (Page, TheNeedleCannotBeTurnedByHand)
 
     DragUp (needle, -80, { -135, 0 }); // beside the stop
     EXPECT_EQ (needle.value.Get(), 1);
+}
+
+TEST_F (PageThreads, AHandIsAtWorkWhileTheSongRuns)
+{
+    const RunningTrack song (player);
+    const auto becomes = [&] (const char* name, const char* text)
+    { return RunMessagesUntil ([&] { return player[name].getCurrentValueAsText() == text; }); };
+
+    hand.Click (*FindAll<juce::Button> (Find ("Active")).at (0));
+    EXPECT_TRUE (RunMessagesUntil ([&] { return song.peak == 0; }));
+
+    DragUp (GetKnob ("Stop Time"), 50);
+    EXPECT_TRUE (becomes ("Stop Time", "1.10 s"));
+
+    hand.DoubleClick (GetNumber ("Volume"));
+    hand.TypeText ("-6");
+    hand.Type (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_TRUE (becomes ("Volume", "-6.0 dB"));
+
+    ChooseSecond (*FindAll<juce::ComboBox> (Find ("Record Mode")).at (0));
+    EXPECT_TRUE (becomes ("Record Mode", "Overdub"));
 }
