@@ -97,8 +97,6 @@ void PitchShifter::applyMode()
 
     clear (taps, shift, turnPosition, turnStep);
     smoothedShift = targetShift;
-    dry.snap();
-    wet.snap();
 }
 
 float PitchShifter::nextFadeGain()
@@ -201,7 +199,7 @@ void PitchShifter::render (Block block)
     if (state == State::waiting)
     {
         if (idleCountdown > 0)
-            return block.transform ([] (Stereo) { return Stereo {}; });
+            return block.transform ([this] (Stereo x) { return x * dry.next(); });
 
         applyMode();
         state = State::fadingIn;
@@ -222,7 +220,7 @@ void PitchShifter::render (Block block)
             if (turnStep != 0.0f)
                 shifted = turnAround (shifted, x);
 
-            return (shifted * wet.next() + x * dry.next()) * level;
+            return shifted * (wet.next() * level) + x * dry.next();
         });
 }
 } // namespace Belvik::Qz4M

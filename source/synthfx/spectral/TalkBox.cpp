@@ -65,7 +65,6 @@ const void* TalkBox::getData (uint32_t code, int64_t* size)
 
 void TalkBox::reset()
 {
-    mouth = getVowels()[size_t (vowelCount * valueOf (vowelSlot)) % vowelCount];
     tract.configure (mouth.reflection.data(), Vowel::order, &mouth.gain, 3 * ReducedRate (sampleRate).factor);
     tract.reset();
 
@@ -99,6 +98,8 @@ void TalkBox::apply (int slot, float v)
         case mixSlot: mix.target = wetLaw (v); break;
     }
 }
+
+void TalkBox::settle() { mouth = getVowels()[size_t (vowelCount * valueOf (vowelSlot)) % vowelCount]; }
 
 void TalkBox::rest (int frames)
 {

@@ -45,6 +45,7 @@ private:
 
     void reset() override;
     void apply (int slot, float v) override;
+    void settle() override;
     void render (Block) override;
     void rest (int frames) override;
 
