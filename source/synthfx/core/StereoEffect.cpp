@@ -40,9 +40,13 @@ void StereoEffect::setParameter (int64_t slot, float v)
     const float before = valueOf (int (slot));
     qvDSP::setParameter (slot, v);
 
+    // The sound goes on with the old choice until `takeChoices`.
     for (auto& choice : switches)
         if (choice.slot == slot && playing)
-            return void (choice.wanted = std::exchange (values[size_t (slot)], before));
+        {
+            choice.wanted = std::exchange (values[size_t (slot)], before);
+            return;
+        }
 
     reapply (int (slot));
     isUnsettled = ! playing;
@@ -125,7 +129,10 @@ void StereoEffect::takeChoices()
         wanted.reset();
 
         if (isNew)
+        {
             reapply (slot);
+            isUnsettled = ! playing;
+        }
     }
 }
 
