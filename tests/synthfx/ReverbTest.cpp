@@ -194,6 +194,16 @@ TEST (StereoReverb, DecaysBandByBand)
     EXPECT_GT (bright.second, dark.second + 15.0);
 }
 
+TEST (StereoReverb, KeepsNoOffsetWhenItsLowCutOpens)
+{
+    Rig rig ("StereoReverb", { { "Mix", 1.0f }, { "LowCut", 1.0f } });
+    rig.run (sine (50.0, second, 0.5f));
+    rig.set ("LowCut", 0.0f);
+    const auto heard = slice (rig.run (sine (50.0, 3 * second, 0.5f)).left, 2 * second);
+    EXPECT_NEAR (std::accumulate (heard.begin(), heard.end(), 0.0) / second, 0.0, 0.01);
+    EXPECT_GT (rmsOf (heard), 0.1);
+}
+
 TEST (StereoReverb, EndsAnEndlessTailOnRequestButNotForAnUnchangedSize)
 {
     for (const uint32_t message : { 0u, 19u, fourCC ("Q4zz") })

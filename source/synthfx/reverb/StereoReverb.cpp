@@ -102,6 +102,7 @@ void StereoReverb::reset()
     highCut.clear();
     lowCut.reset();
     lowCut.mode = MultiPoleFilter::highPassMode;
+    bassCutoff = 0.0f;
 }
 
 void StereoReverb::apply (int slot, float v)
@@ -109,8 +110,12 @@ void StereoReverb::apply (int slot, float v)
     switch (slot)
     {
         case lowCutSlot:
-            tune (bassCutoff, v < 0.001f ? 0.0f : displayOf (slot) * inverseSampleRate, Scale::linear);
+        {
+            // At 0 the filter would hold its last wave for ever. So one that has cut stays at 5 Hz, where it lets go.
+            const float open = std::min (bassCutoff, 5.0f * inverseSampleRate);
+            tune (bassCutoff, v < 0.001f ? open : displayOf (slot) * inverseSampleRate, Scale::linear);
             break;
+        }
         case highCutSlot: highCut.setFrequency (nyquistShareOf (slot)); break;
         case timeSlot: tail.decay.setTime (v); break;
         case timeLowSlot: tail.decay.setTimeLow (v); break;
