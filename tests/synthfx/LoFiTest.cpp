@@ -229,12 +229,16 @@ TEST (LoFi, InnerSlotsOfTheDistortionMoveWithoutABurst)
 
 TEST (LoFi, ZeroInADivisorSlotLeavesTheDistortionFinite)
 {
+    constexpr int slots[] { 35, 38, 41, 44, 48, 57 };
     Rig rig ("ProfiledDistortion");
 
-    for (const int slot : { 35, 38, 41, 44, 48, 57 })
+    for (const int slot : slots)
         rig.module->setParameter (slot, 0.0f);
 
     EXPECT_TRUE (std::isfinite (rmsOf (rig.run (noise (4096)).left)));
+
+    for (const int slot : slots)
+        EXPECT_EQ (rig.module->getParameter (slot), 0.0f) << "slot " << slot << " did not keep what was set in silence";
 }
 
 TEST (LoFi, TimbreProfileGrowsWithTheDepthAndChangesWithoutAClick)

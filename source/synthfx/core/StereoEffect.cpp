@@ -76,10 +76,11 @@ bool StereoEffect::process (float* const* in, float* const* out, int64_t frames,
         return true;
     }
 
-    if (std::exchange (isUnsettled, false))
+    if (isUnsettled)
     {
         snapGlides();
         settle();
+        isUnsettled = false; // also if an effect has set slots of its own meanwhile
     }
 
     playing = true;

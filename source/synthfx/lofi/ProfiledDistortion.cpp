@@ -143,8 +143,12 @@ void ProfiledDistortion::apply (int slot, float v)
 
 void ProfiledDistortion::settle()
 {
-    model = indexOf (modelSlot);
-    loadModel();
+    const int wantedModel = indexOf (modelSlot);
+
+    // Loading a model anew would take back what inner slots were set to in silence.
+    if (std::exchange (model, wantedModel) != wantedModel || isPreparing())
+        loadModel();
+
     readInternalSlots (true);
     lowCut.hertz = lowCut.wantedHertz;
     highCut.hertz = highCut.wantedHertz;
