@@ -97,7 +97,7 @@ void Layer::wakeUp()
 
     for (auto* effect : effects.members())
         if (runsOnce (*effect))
-            effect->forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
+            effect->forgetSound();
 
     for (auto* player : midiPlayers.members())
         player->suspend();

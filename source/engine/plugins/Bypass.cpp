@@ -27,7 +27,7 @@ bool Bypass::follow (int64_t frame, int fadeFrames)
 
     bool const wasComplete = isComplete();
     state = end > frame ? State::fading : isOn (followed) ? State::complete : State::over;
-    return isComplete() != wasComplete || followed - before > 1;
+    return isComplete() != wasComplete || (length == 0 && followed - before > 1);
 }
 
 int Bypass::getRunningFrames (int64_t frame, int frames) const

@@ -23,10 +23,35 @@ int VtoEffect::getBypassFade()
     return (int) (getSampleRate() * seconds);
 }
 
+// The next control tick may come after the first sound.
+void VtoEffect::programStateApplied()
+{
+    dispatchParameterChanges();
+    VtoPlugin::programStateApplied();
+}
+
+void VtoEffect::parametersTaken()
+{
+    forEachActiveVoice (
+        [] (VtoVoice& voice)
+        {
+            if (! voice.hasSounded())
+                voice.takeNews();
+        });
+}
+
+void VtoEffect::forgetSound()
+{
+    dispatchParameterChanges();
+    forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
+}
+
 void VtoEffect::bypassChanged (bool complete)
 {
     if (complete)
-        forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
+        forgetSound();
+    else if (! processesWhenBypassed())
+        forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
 }
 
 // The voice with a smoothed "Dry/Wet"

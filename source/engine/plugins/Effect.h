@@ -39,11 +39,16 @@ public:
     }
 
     void voicesRebuilt() override;
+    void programStateApplied() override;
+
+    /** It begins anew, as it is set by now. */
+    void forgetSound();
 
     /** For a Smoother that follows a knob. In less than a control period the knob would be heard in steps. */
     float glideMs (float setting);
 
 protected:
+    void parametersTaken() override;
     void bypassChanged (bool complete) override;
     int getBypassFade() override;
 };

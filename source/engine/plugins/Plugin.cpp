@@ -409,6 +409,7 @@ void VtoPlugin::processControlTick()
 void VtoPlugin::dispatchParameterChanges()
 {
     int firstIndex = 0;
+    bool isNews = false;
 
     for (auto& word : changedParameters)
     {
@@ -416,9 +417,13 @@ void VtoPlugin::dispatchParameterChanges()
         {
             int const index = firstIndex + __builtin_ctzll (bits);
             parameterChanged (index, getParameter (index));
+            isNews = true;
         }
         firstIndex += 64;
     }
+
+    if (isNews)
+        parametersTaken();
 }
 
 int VtoPlugin::ticksIn (float seconds)

@@ -255,6 +255,12 @@ protected:
     /** The frames that a bypass takes to come into force. */
     virtual int getBypassFade() { return 0; }
 
+    /** Hands what was set since the last control tick to the voices. */
+    void dispatchParameterChanges();
+
+    /** Ends that, if there was anything. */
+    virtual void parametersTaken() {}
+
     /** The voices' part of the control tick. */
     virtual void tickVoices();
 
@@ -275,7 +281,6 @@ private:
     void redrawCurve();
     void deriveUidFromOwner();
     void showUnmodulatedValues();
-    void dispatchParameterChanges();
     void readSettings (picojson::value const& stored);
     void readFeedbackPlugin (picojson::value const& state);
     void restartFeedbackVoices();
@@ -305,7 +310,7 @@ public:
     void controlTick() override; // an override calls it at every tick: the links have been gathered for it
     void applyModulation() override { modulate (*this); }
     void start() override;
-    void suspend() override { clearState(); }
+    void suspend() override { clear(); }
     void detachFromParent() override;
     void childDestroyed (IVoice* child) override { childDetached (child); }
     void childDetached (IVoice* child) override;
@@ -321,8 +326,16 @@ public:
         change, program and suspension. */
     virtual void clearState() {}
 
+    /** The same, and from now on nothing has been heard of it. */
+    void clear();
+    bool hasSounded() const { return firstFrame != getPlugin()->getFrame(); }
+
+    /** While that is so, what has been set holds at once: there is neither a value to glide from nor a sound to cut. */
+    void takeNews();
+    virtual void settle() { clearState(); }
+
     virtual void settingsApplied() {}
-    virtual void programStateApplied() { clearState(); }
+    virtual void programStateApplied() { clear(); }
     virtual void setSampleRate (float rate);
 
     /** The last step of every start, once the links are tied. What the start has settled on the bare knobs settles
@@ -369,6 +382,8 @@ private:
     bool isNewest() const;
 
     PitchOffsets pitchOffsets;
+    int64_t firstFrame = 0;
+    bool hasNews = false; // since then
 };
 
 // The ticks of the voices' bases stand in their headers: VoiceManager compiles them into its loop.
@@ -387,6 +402,7 @@ inline void VtoPlugin::VtoVoice::setTargetValue (int index, float value)
         return;
 
     values[(size_t) index] = value;
+    hasNews = true;
     handleParameterChange (index, value);
 
     if (__builtin_expect (isNewest(), false))

@@ -1,6 +1,8 @@
 // The plug-in base's voices: how they are made and replaced, how notes and audio reach them, and their own base.
 #include "engine/plugins/Plugin.h"
 
+#include <utility>
+
 namespace Vto
 {
 
@@ -139,7 +141,7 @@ void VtoPlugin::setSampleRate (float rate)
 
 void VtoPlugin::clearAllVoices()
 {
-    forEachVoice ([] (VtoVoice& voice) { voice.clearState(); });
+    forEachVoice ([] (VtoVoice& voice) { voice.clear(); });
 }
 
 bool VtoPlugin::processRange (float** in, float** out, int offset, int frames)
@@ -212,7 +214,22 @@ void VtoPlugin::VtoVoice::start()
     if (isNewest())
         getPlugin()->showUnmodulatedValues();
 
+    clear();
+}
+
+void VtoPlugin::VtoVoice::clear()
+{
     clearState();
+    firstFrame = getPlugin()->getFrame();
+    hasNews = false;
+}
+
+void VtoPlugin::VtoVoice::takeNews()
+{
+    VtoVoice::applyModulation();
+
+    if (std::exchange (hasNews, false))
+        settle();
 }
 
 void VtoPlugin::VtoVoice::setSampleRate (float)
@@ -220,7 +237,7 @@ void VtoPlugin::VtoVoice::setSampleRate (float)
     prepare();
     clearState();
     announceParameters (false);
-    clearState();
+    clear();
 }
 
 void VtoPlugin::VtoVoice::announceParameters (bool starts)
@@ -235,7 +252,7 @@ void VtoPlugin::VtoVoice::finishStart()
     VtoVoice::applyModulation();
 
     if ((modulated[0] | modulated[1]) != 0)
-        clearState();
+        clear();
 
     if (feedbackVoice != nullptr)
         feedbackVoice->finishStart();
@@ -268,7 +285,7 @@ void VtoPlugin::VtoVoice::bypassChanged (bool complete)
 
 void VtoPlugin::VtoVoice::forgetSound()
 {
-    clearState();
+    clear();
 
     if (feedbackVoice != nullptr)
         feedbackVoice->forgetSound();

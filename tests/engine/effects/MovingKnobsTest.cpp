@@ -126,7 +126,8 @@ TEST (MovingKnobs, HoldAtOnceWhereNothingHasSoundedYet)
 {
     std::pair<char const*, char const*> const cases[] {
         { "@Limiter", "Oversample" }, { "@Compressor", "Upwards" },   { "@WaveFolder", "Smooth" },  { "@Mono", "Mode" },
-        { "@Delay", "Process Mode" }, { "@DualDelay", "Tempo sync" }, { "@PeakLimiter", "Attack" },
+        { "@Delay", "Process Mode" }, { "@DualDelay", "Tempo sync" }, { "@PeakLimiter", "Attack" }, { "@Gain", "Gain" },
+        { "@SVF", "Cutoff" },         { "@Qz4Distortion", "Drive" },
     };
 
     for (auto const& [type, knob] : cases)
@@ -145,6 +146,24 @@ TEST (MovingKnobs, HoldAtOnceWhereNothingHasSoundedYet)
 
         EXPECT_EQ (render (false), render (true)) << type << " " << knob;
     }
+}
+
+TEST (MovingKnobs, HoldAtOnceWhereAnEffectComesBackFromABypass)
+{
+    auto const render = [] (bool movesWhileOff)
+    {
+        TypeBench bench (rate);
+        auto& gain = bench.add ("@Gain");
+        bench.set (gain, "Gain", movesWhileOff ? 1 : 0.2f);
+        bench.render (noise (step));
+        gain.setBypassed (true);
+        bench.render (noise (2 * step));
+        bench.set (gain, "Gain", 0.2f);
+        gain.setBypassed (false);
+        return bench.render (noise (step));
+    };
+
+    EXPECT_EQ (render (true), render (false));
 }
 
 TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)

@@ -45,8 +45,12 @@ TEST_F (Plugin, AVoiceHearsEverythingAtItsStartAndThenOnlyChanges)
     EXPECT_EQ (probe.takeHeard(), "");
 
     bench.tick (2);
-    EXPECT_EQ (probe.takeHeard(), "sync 1 6 ");
+    EXPECT_EQ (probe.takeHeard(), "sync 1 6 clear "); // nothing has sounded yet that could glide
     EXPECT_EQ (probe.getDisplayedParameterValue (ProbeEffect::second), 1);
+
+    bench.render (silence (1));
+    bench.set (probe, "Second", 0.5f);
+    EXPECT_EQ (probe.takeHeard(), "6 ");
 
     bench.setSampleRate (96000);
     EXPECT_EQ (probe.takeHeard(), "prepare clear 0 1 2 3 4 5 6 clear ");

@@ -251,6 +251,7 @@ public:
     void noteOff (uint8_t, uint8_t, uint8_t) override {}
 
     void clearState() override { beginAnew (Beginning::silence); }
+    void settle() override {} // it may hold a loop from the patch
 
     [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {

@@ -83,6 +83,7 @@ public:
     void handleParameterChange (int index, float value) override;
     void clearState() override;
     void forgetSound() override;
+    void settle() override;
 
 protected:
     enum Arrangement

@@ -50,6 +50,12 @@ void ParallelEffectChain::Voice::clearState()
 {
     MacroVoice::clearState();
     last[0] = last[1] = {};
+    settle();
+}
+
+// What stands in it settles by itself.
+void ParallelEffectChain::Voice::settle()
+{
     wet.setTime (group.glideMs (group.groupSettings.dryWetDezipperTime), group.getSampleRate());
     wet.snap (paramValue (dryWet));
     silence.start (silence.target, 0);

@@ -68,6 +68,7 @@ public:
     }
 
     void forgetSound() override {} // a tape keeps what is on it
+    void settle() override {}      // and a switch that was moved acts
 
     void noteOff (uint8_t, uint8_t, uint8_t) override {} // nor is it released
 

@@ -106,7 +106,9 @@ TEST (Distortions, GlideWhereTheirSettingsSaySo)
          })
     {
         TypeBench bench (48000);
-        bench.set (c.setup.addTo (bench), c.parameter, 1);
+        auto& effect = c.setup.addTo (bench);
+        bench.render (constant (c.input, 1));
+        bench.set (effect, c.parameter, 1);
         auto const output = bench.render (constant (c.input, 4096));
 
         EXPECT_NEAR ((output[63] - c.to) / (c.from - c.to), 0.846, 1e-3) << c.setup.type;

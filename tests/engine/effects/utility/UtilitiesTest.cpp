@@ -67,7 +67,9 @@ TEST (Pan, FollowsItsFourLaws)
 TEST (Pan, GlidesForItsTime)
 {
     TypeBench bench (48000);
-    bench.set (bench.add ("@Pan", R"({"unityCenterGain":true,"linearFade":true,"dezipperTime":50})"), "Pan", 0);
+    auto& pan = bench.add ("@Pan", R"({"unityCenterGain":true,"linearFade":true,"dezipperTime":50})");
+    bench.render (constant (1, 1));
+    bench.set (pan, "Pan", 0);
     EXPECT_THAT (outputFor (bench, { 1, 1 }), isNear (Frame { 1.0026146f, 0.9973854f }));
 }
 
