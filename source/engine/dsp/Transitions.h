@@ -61,7 +61,6 @@ template <class T>
 class Gliding
 {
 public:
-    /** Before the first piece there is nothing to glide from. */
     void set (T const& value)
     {
         if (value == way.getTarget())
@@ -71,9 +70,6 @@ public:
         way.now = now = now + step * (float) framesOfStride;
         framesOfStride = 0;
         way.aimAt (value);
-
-        if (! isHeard)
-            settle();
     }
 
     void settle()
@@ -81,7 +77,6 @@ public:
         way.settle();
         now = way.now;
         framesOfStride = 0;
-        isHeard = false;
     }
 
     /** Calls render (value, offset, frames) for each part of a piece. value() is the next frame's. What is costly to
@@ -89,7 +84,6 @@ public:
     template <class Render>
     void duringPiece (int offset, int frames, Render render)
     {
-        isHeard = true;
         int const moving = isMoving() ? glide (offset, frames, render) : 0;
 
         if (frames > moving)
@@ -153,7 +147,6 @@ private:
     SoftWay<T, stride> way; // it stands where the stride ends
     T now {}, step {};      // where the stride began, and what each frame adds
     int framesOfStride = 0; // that have passed
-    bool isHeard = false;   // since it has settled
 };
 
 /** For what cannot glide, such as a delay that jumps or a whole curve: for a moment the old and the new are both heard.
@@ -162,7 +155,7 @@ template <class T>
 class Crossfade
 {
 public:
-    /** From the next piece on. Before the first one there is nothing to fade from. */
+    /** From the next piece on. */
     void set (T const& value)
     {
         if constexpr (std::is_integral_v<T>)
@@ -171,9 +164,6 @@ public:
 
         next = value;
         isNews = true;
-
-        if (! isHeard)
-            take();
     }
 
     /** Ends at the last change, at once. */
@@ -185,7 +175,6 @@ public:
         step = 1 / (tick * std::ceil (seconds * rate / tick) - 0.5f);
         take();
         weight = 1;
-        isHeard = false;
     }
 
     /** What is used from this piece on, or crossfaded to. */
@@ -195,22 +184,15 @@ public:
     /** The last one set. */
     T const& wanted() const { return isNews ? next : now; }
 
-    /** Nothing but that is heard, nor waits to be. */
+    /** Nothing but that is heard, nor waits to be: a faster loop may play the piece in place of duringPiece. */
     bool isSettled() const { return weight >= 1 && ! isNews; }
-
-    /** True: it is settled, and a faster loop may play the piece in place of duringPiece. */
-    bool beginPiece()
-    {
-        isHeard = true;
-        return isSettled();
-    }
 
     /** Calls render with a function object: blend (f) is f (value), and blend.nextFrame() begins each frame. f may move
         the value on. */
     template <class Render>
     void duringPiece (Render render)
     {
-        if (beginPiece())
+        if (isSettled())
         {
             Settled settled { now };
             render (settled);
@@ -269,7 +251,7 @@ private:
 
     T now {}, next {}, before {};
     float weight = 1, step = 1;
-    bool isNews = false, isHeard = false; // the latter since it has settled
+    bool isNews = false;
 };
 
 } // namespace Vto

@@ -97,7 +97,7 @@ public:
                     source.settle (effect.getSampleRate());
             }
 
-            if (source.beginPiece() && goesLive)
+            if (source.isSettled() && goesLive)
             {
                 forEachFrame (in, out, offset, frames,
                               [&] (Stereo x)

@@ -182,7 +182,7 @@ public:
 
     [[gnu::flatten]] bool process (float** in, float** out, int offset, int frames) override
     {
-        if (routing.beginPiece() && routing.present().mode == Mode::captureOnly)
+        if (routing.isSettled() && routing.present().mode == Mode::captureOnly)
         {
             forEachFrame (in, out, offset, frames,
                           [&] (Stereo x)

@@ -78,7 +78,7 @@ public:
 
         bool process (float** in, float** out, int offset, int frames) override
         {
-            if (TanhDrive const present = curve.present(); ! curve.beginPiece())
+            if (TanhDrive const present = curve.present(); ! curve.isSettled())
                 curve.duringPiece ([&] (auto& heard) { fade (in, out, offset, frames, heard); });
             else if (present.isOff())
                 forEachFrame (in, out, offset, frames, [] (Stereo x) { return x; });

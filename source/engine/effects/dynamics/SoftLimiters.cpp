@@ -129,7 +129,7 @@ public:
             auto const bend = [=] (Stereo x) { return each (x, [=] (float s) { return softKnee (s, knee, -knee); }); };
             auto const through = [=] (auto& one) { return [&] (Stereo x) { return one.process (x, bend); }; };
 
-            if (chain.beginPiece())
+            if (chain.isSettled())
                 std::visit ([&] (auto& one) { limit (in, out, offset, frames, through (one)); }, chain.present());
             else
                 chain.duringPiece (

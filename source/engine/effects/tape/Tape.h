@@ -76,7 +76,6 @@ public:
     void addLeader (Stereo next)
     {
         recording.settle (rate);
-        recording.beginPiece(); // from now on another way fades in
         blank = false;
 
         Stereo const first = onTape (next, recording.present());

@@ -71,7 +71,7 @@ public:
                     mixFrames (in, out, offset, frames, amount, folded);
             };
 
-            if (modes.beginPiece())
+            if (modes.isSettled())
                 withConstant<swapped + 1> (modes.present(),
                                            [&] (auto m) { run ([=] (Stereo x) { return fold (m, x); }); });
             else

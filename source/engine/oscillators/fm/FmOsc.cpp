@@ -346,7 +346,7 @@ private:
     template <bool sixPoints>
     void render (float** out, int offset, int frames)
     {
-        if (routing.beginPiece() && sustains.remaining == 0 && loudness.settled)
+        if (routing.isSettled() && sustains.remaining == 0 && loudness.settled)
             return withConstant<FmOperators::numAlgorithms> (
                 routing.present(),
                 [&] (auto n) {
