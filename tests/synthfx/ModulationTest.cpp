@@ -51,27 +51,6 @@ TEST (Modulation, MixZeroPassesTheInput)
     EXPECT_EQ (mono.left[99], 0.5f * (input.left[99] + input.right[99]));
 }
 
-TEST (Controls, ThatChooseLeaveTheDrySoundAlone)
-{
-    const auto input = noise (second, 0.9f);
-
-    for (const auto& [name, id] : { std::pair { "Phaser", "Poles" },
-                                    { "VintagePhaser", "Model" },
-                                    { "MultiChorus", "Mode" },
-                                    { "RotarySpeaker", "Model" },
-                                    { "Distortion", "Mode" },
-                                    { "FuzzWah", "WahFirst" } })
-    {
-        Rig rig (name, { { "Mix", 0.0f } });
-
-        for (const float choice : { 0.0f, 1.0f, 0.0f })
-        {
-            rig.set (id, choice);
-            EXPECT_LE (peakOf (difference (rig.run (input).left, input)), 1.0e-6f) << name;
-        }
-    }
-}
-
 TEST (Modulation, TapsStandWhereTheSweepPutsThem)
 {
     const struct
@@ -285,19 +264,40 @@ TEST (Controls, ArriveWithinTwoControlTicks)
     }
 }
 
+TEST (Controls, ThatChooseLeaveTheDrySoundAlone)
+{
+    const auto input = noise (second, 0.9f);
+
+    for (const auto& [name, id] : { std::pair { "Phaser", "Poles" },
+                                    { "VintagePhaser", "Model" },
+                                    { "MultiChorus", "Mode" },
+                                    { "RotarySpeaker", "Model" },
+                                    { "Distortion", "Mode" },
+                                    { "FuzzWah", "WahFirst" } })
+    {
+        Rig rig (name, { { "Mix", 0.0f } });
+
+        for (const float choice : { 0.0f, 1.0f, 0.0f })
+        {
+            rig.set (id, choice);
+            EXPECT_LE (peakOf (difference (rig.run (input).left, input)), 1.0e-6f) << name;
+        }
+    }
+}
+
 TEST (Controls, GoFromEndToEndWithoutAClickAlsoWhereTheSidesDiffer)
 {
     const std::tuple<const char*, const char*, Rig::Settings> cases[] {
-        { "Chorus", "LfoWave", {} },
+        { "Chorus", "LfoWave", { { "Depth", 1.0f }, { "Feedback", 1.0f } } },
         { "DimensionChorus", "MonoMode", {} },
         { "Flanger", "LowCut", {} },
         { "Flanger", "Trigger", {} },
         { "JunoChorus", "Mode1Param", {} },
         { "MultiChorus", "Mode", { { "LfoWave", 0.0f } } },
-        { "MultiChorus", "LfoWave", {} },
-        { "Phaser", "Poles", {} },
+        { "MultiChorus", "LfoWave", { { "Mode", 1.0f }, { "Depth", 1.0f }, { "PreDelay", 1.0f } } },
+        { "Phaser", "Poles", { { "Feedback", 1.0f } } },
         { "RotarySpeaker", "Model", {} },
-        { "VintagePhaser", "Model", {} },
+        { "VintagePhaser", "Model", { { "Feedback", 1.0f } } },
         { "VintageTremolo", "Shape", {} },
         { "DJDelay", "Mode", { { "Depth", 0.8f }, { "Param1", 0.2f } } },
         { "Delay", "Mode", {} },

@@ -108,7 +108,7 @@ TEST (Knobs, JumpWithoutAClick)
         { "Dyn3Compressor", "Low" },
         { "Maximizer", "LookAhead" },
         { "Distortion", "Mode", { { "Drive", 0.1f } } },
-        { "VintageFilter", "Mode" },
+        { "VintageFilter", "Mode", { { "Resonance", 1.0f }, { "Cutoff", 0.4f } } },
         { "FuzzWah", "WahOn" },
         { "FuzzWah", "WahFirst" },
         { "DiodeClip", "Threshold" },

@@ -119,7 +119,7 @@ void StereoEffect::takeChoices()
 
         if (isNew && playing && ! copyShare.isMoving())
         {
-            constexpr float fadeSeconds = 0.0025f; // less than a control tick, so that each can bring another choice
+            constexpr float fadeSeconds = 0.0025f; // at 48 kHz, each control tick may bring a new choice
             moves.pause();
             copyTo (*this, copy);
             copyShare = LinearRamp (1.0f + settlingSeconds / fadeSeconds);

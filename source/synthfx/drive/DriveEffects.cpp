@@ -278,7 +278,7 @@ Decimator::Decimator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table, 16);
-    addSwitches (*this, { postFilterSlot });
+    addSwitches (*this, { postFilterSlot }, 0.03f);
     addGlides (output, mix);
 }
 
@@ -288,12 +288,8 @@ void Decimator::reset()
     clock = makeCutoffClock (sampleRate);
 }
 
-void Decimator::apply (int slot, float)
+void Decimator::apply (int, float)
 {
-    if (slot == postFilterSlot)
-        for (auto& channel : channels)
-            channel.postFilter.reset();
-
     showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
     lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
     holdStep = displayOf (rateSlot) / sampleRate;
@@ -384,7 +380,7 @@ FuzzWah::FuzzWah (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
-    addSwitches (*this, { fuzzOnSlot, wahOnSlot, wahFirstSlot }, 0.02f);
+    addSwitches (*this, { fuzzOnSlot, wahOnSlot, wahFirstSlot }, 0.06f);
     addGlides (drive, level, mix);
 }
 
@@ -397,7 +393,7 @@ void FuzzWah::reset()
 
 void FuzzWah::apply (int slot, float)
 {
-    if (slot == wahOnSlot || (slot == wahFirstSlot && isOn (fuzzOnSlot)))
+    if (slot == wahFirstSlot && isOn (fuzzOnSlot))
         filter.reset(); // its resonance had another level at its old place
 
     isOn (modModeSlot) ? showAs (modRateSlot, upToOneSecond) : showAs (modRateSlot, types::divisions);
@@ -474,7 +470,7 @@ VintageFilter::VintageFilter (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addSwitches (*this, { modeSlot });
+    addSwitches (*this, { modeSlot }, 0.03f);
     addGlides (fat, output);
 }
 
@@ -488,7 +484,6 @@ void VintageFilter::apply (int slot, float)
 {
     if (slot == modeSlot)
     {
-        filter.reset(); // the stages that come in still ring from their last time
         filter.mode = indexOf (slot) < 2 ? MultiPoleFilter::lowPassMode : MultiPoleFilter::highPassMode;
         isSteep = indexOf (slot) % 2 == 1;
     }

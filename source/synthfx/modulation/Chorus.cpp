@@ -20,8 +20,7 @@ Chorus::Chorus (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
-    addSwitches (*this, { waveSlot });
-    addGlides (dry, send, depth, delay, feedback, offset);
+    addGlides (dry, send, depth, delay, feedback, offset, rounding);
 }
 
 const void* Chorus::getData (uint32_t code, int64_t* size)
@@ -43,6 +42,7 @@ void Chorus::apply (int slot, float v)
         case rateSlot: lfo.setRate (displayOf (slot), sampleRate); break;
         case depthSlot: depth.target = framesOf (slot); break;
         case delaySlot: delay.target = framesOf (slot); break;
+        case waveSlot: rounding.target = isOn (slot) ? 1.0f : 0.0f; break;
         case offsetSlot: offset.target = bipolar (v); break;
         case mixSlot:
             dry.target = dryLaw (v);
@@ -62,11 +62,12 @@ void Chorus::render (Block block)
     }
 
     block.transform (
-        [&, isRounded = isOn (waveSlot)] (Stereo x)
+        [&] (Stereo x)
         {
             const float left = wrapPhase (lfo.next() + offset.next());
             const Stereo triangle = triangleOf (Stereo { left, left + offset.current });
-            const Stereo shape = isRounded ? (3.0f - 2.0f * triangle) * triangle * triangle : triangle;
+            const float share = rounding.next();
+            const Stereo shape = (1.0f - share) * triangle + share * ((3.0f - 2.0f * triangle) * triangle * triangle);
             const Stereo delays = shape * depth.next() + delay.next();
             const Stereo taps = line.readSidesTwice (delays);
             line.write (feedback.next() * sum (taps) + send.next() * sum (x));

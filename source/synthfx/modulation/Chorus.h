@@ -35,7 +35,7 @@ private:
     Ring<float> line;
     SweepLfo lfo;
     LfoIndicator indicator;
-    Glide dry, send, depth, delay, feedback, offset;
+    Glide dry, send, depth, delay, feedback, offset, rounding;
     OnePole<Stereo> trebleLift; ///< makes up for the loss of the interpolation
 };
 } // namespace Belvik::Qz4M

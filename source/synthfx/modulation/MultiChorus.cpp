@@ -30,7 +30,7 @@ MultiChorus::MultiChorus (qvDSP_Parent* parent, HostContext* hostContext) : Ster
     };
 
     setParameterTable (table);
-    addSwitches (*this, { voicesSlot, waveSlot }, 0.06f);
+    addSwitches (*this, { voicesSlot, waveSlot }, 0.08f);
     addGlides (fade, narrowing, dry, wet);
     fade.target = 1.0f;
 }
