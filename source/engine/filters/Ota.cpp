@@ -81,11 +81,9 @@ public:
             this->stale = true;
         }
 
-        // Two sections in series ring much more than one.
-        float scaledResonance() const
-        {
-            return this->paramValue (resonance) * (this->paramValue (twelveDb) > 0.5f ? 1 : 0.7f);
-        }
+        // Two sections in series ring much more than one. What counts is the slope that is heard: a new one may have to
+        // wait, and be taken back before it comes.
+        float scaledResonance() const { return this->paramValue (resonance) * (this->kernel.hasTwoPoles() ? 1 : 0.7f); }
 
         VtoOtaFilter& filter;
     };

@@ -295,6 +295,20 @@ TEST (Filters, GlideOnWhileAKnobMovesWithinOneChoice)
     }
 }
 
+TEST (Filters, ForgetAChoiceThatIsTakenBackBeforeItIsHeard)
+{
+    auto const afterwards = [] (float slope)
+    {
+        FilterBench bench ("@OTAF", { { "Rez", 0.3f } });
+        turn (bench, bench.filter, "12dB", slope);
+        turn (bench, bench.filter, "Rez", 1);
+        turn (bench, bench.filter, "12dB", 0);
+        return bench.render (noise (4410, 0.1f));
+    };
+
+    EXPECT_EQ (afterwards (1), afterwards (0));
+}
+
 TEST (Filters, BeginWithWhatIsSetBeforeTheySound)
 {
     std::pair<char const*, char const*> const cases[] {

@@ -30,6 +30,8 @@ public:
         mode = choice + (feedback.hasHighRate() ? numChoices : 0);
     }
 
+    bool hasTwoPoles() const { return mode % 2 == 1; }
+
     void clear()
     {
         first = second = {};
