@@ -408,6 +408,31 @@ TEST (AnimatedReverb, ShiftsWhatItReverberatesAndRestartsItsEnvelopeOnOnsets)
     EXPECT_EQ (*static_cast<const float*> (rig.module->getData (fourCC ("trig"), &size)), 1.0f);
 }
 
+TEST (AnimatedReverb, BendsItsPitchAlikeAtEveryBufferSizeWhileItsEchoesCross)
+{
+    const auto play = [] (int frames)
+    {
+        Rig rig ("AnimatedReverb", { { "Mix", 1.0f }, { "PitchMode", 1.0f } });
+        Sound sound = sine (440.0, 128 * blockSize, 0.3f);
+
+        for (int at = 0; at < 128 * blockSize; at += frames)
+        {
+            if (at == 64 * blockSize)
+            {
+                rig.set ("PitchMode", 0.0f);
+                rig.set ("DelayCross", 1.0f);
+            }
+
+            EXPECT_EQ (rig.context.beginCall (frames), frames);
+            rig.process (sound, at, frames);
+        }
+
+        return sound.left;
+    };
+
+    EXPECT_LT (peakOf (difference (play (32), play (blockSize))), 1.0e-5f);
+}
+
 TEST (AnimatedReverb, ShapesTheToneOfItsTail)
 {
     struct Case

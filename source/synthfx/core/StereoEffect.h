@@ -42,7 +42,8 @@ protected:
     virtual void apply (int slot, float v) = 0;
     /** Ends `prepare`, with all values applied. Also runs before a sound that comes after a change in silence. */
     virtual void settle() {}
-    /** Gets 1 to `blockSize` frames, with denormals flushed. While a knob moves, a block comes in several parts. */
+    /** Gets 1 to `blockSize` frames, with denormals flushed. While a value goes its way by `glideTo` or `tune`, a block
+       comes in several parts. A module within the effect would take each for a new control period. */
     virtual void render (Block block) = 0;
     /** True keeps the effect awake after its tail. */
     virtual bool isBusy() const { return false; }

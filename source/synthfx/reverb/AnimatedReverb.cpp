@@ -115,7 +115,8 @@ AnimatedReverb::AnimatedReverb (qvDSP_Parent* parent, HostContext* hostContext)
     };
 
     setParameterTable (table);
-    addGlides (echo.feedback, echo.dry, echo.wet, animation.plainGain, animation.colouredGain, mix, width, output);
+    addGlides (echo.feedback, echo.dry, echo.wet, echo.cross, animation.plainGain, animation.colouredGain, mix, width,
+               output);
     addGains (compressorDrive, makeUp);
     compressor.setParameter (Compressor::ratioSlot, 1.0f);
     compressor.setParameter (Compressor::thresholdSlot, 1.0f);
@@ -230,7 +231,7 @@ void AnimatedReverb::updateDelay()
     echo.dry.target = gains[0];
     echo.wet.target = gains[1];
     echo.feedback.target = 0.999f * valueOf (delayFeedbackSlot) + 0.001f;
-    glideTo (echo.cross, isSet (delayCrossSlot) ? 1.0f : 0.0f);
+    echo.cross.target = isSet (delayCrossSlot) ? 1.0f : 0.0f;
     updateDelayTime();
     placeDelay();
 }
