@@ -172,6 +172,18 @@ TEST (SafetyLimiter, LetsNothingExceedFullScale)
     EXPECT_EQ (inSmallBuffers.left, output);
 }
 
+TEST (SafetyLimiter, ClipsAnOnsetForItsAttackAndNoSteadyTone)
+{
+    const auto play = [] (float attack) {
+        return Rig ("SafetyLimiter", { { "Attack", attack } }).run (sine (1000.0, second, 4.0f)).left;
+    };
+    const auto quick = play (0.0f), slow = play (1.0f);
+
+    EXPECT_GT (rmsOf (slice (slow, 0, second / 200)), 1.2 * rmsOf (slice (quick, 0, second / 200)));
+    EXPECT_LT (rmsOf (difference (slice (slow, second / 2), slice (quick, second / 2))), 0.01);
+    EXPECT_EQ (peakOf (slow), 1.0f);
+}
+
 TEST (Gate, HoldsBetweenItsTwoLevelsAndClosesBelow)
 {
     Rig rig ("Gate", { { "Release", 0.0f } });

@@ -316,13 +316,21 @@ SafetyLimiter::SafetyLimiter (qvDSP_Parent* parent, HostContext* hostContext) : 
     setParameterTable (table);
 }
 
+void SafetyLimiter::apply (int, float)
+{
+    level.attack = timeCoefficientOf (attackSlot);
+    releaseDecay = 1.0f - timeCoefficientOf (releaseSlot);
+}
+
 void SafetyLimiter::render (Block block)
 {
     block.transform (
         [this] (Stereo x)
         {
-            level = std::max (peak (x), level * releaseDecay);
-            return x / std::max (1.0f, level);
+            // After the sound itself, the level would fall short of a steady tone's crests, and clip each of them.
+            const float now = peak (x);
+            heldPeak = std::max (now, heldPeak * releaseDecay);
+            return x / std::max ({ 1.0f, now, level.follow (heldPeak) });
         });
 }
 

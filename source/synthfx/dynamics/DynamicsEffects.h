@@ -158,8 +158,8 @@ private:
     int lookAhead = 0, holdRemaining = 0;
 };
 
-/** Keeps every sample within full scale, without latency. So it cannot look ahead, and its attack is always immediate:
-    that slot only keeps its place for patches. */
+/** Keeps every sample within full scale, without latency. It cannot look ahead: until its attack has brought the level
+    down, it clips. */
 class SafetyLimiter final : public StereoEffect
 {
 public:
@@ -172,11 +172,12 @@ private:
         releaseSlot
     };
 
-    void reset() override { level = 0.0f; }
-    void apply (int, float) override { releaseDecay = 1.0f - timeCoefficientOf (releaseSlot); }
+    void reset() override { clear (level, heldPeak); }
+    void apply (int slot, float v) override;
     void render (Block) override;
 
-    float releaseDecay = 0.0f, level = 0.0f;
+    Follower level;
+    float heldPeak = 0.0f, releaseDecay = 0.0f;
 };
 
 /** Ducks the signal on the beat, as a compressor keyed by a kick drum would. */
