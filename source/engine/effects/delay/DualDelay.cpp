@@ -128,18 +128,15 @@ public:
                                   times.duringPiece (lines, LoopOrder::writeThenRead, from, n,
                                                      [&] (auto& moving, int at, int count) {
                                                          filter.duringPiece (
-                                                             [&] (auto& damper) {
-                                                                 knobs =
-                                                                     render (in, out, at, count, moving, damper, knobs);
-                                                             });
+                                                             [&] (auto& damper)
+                                                             { render (in, out, at, count, moving, damper, knobs); });
                                                      });
                               });
             return true;
         }
 
-        /** Answers the knobs as they are behind it. */
         template <class Lines, class Damper, class Knobs>
-        Knobs render (float** in, float** out, int offset, int frames, Lines& moving, Damper& damper, Knobs knobs)
+        void render (float** in, float** out, int offset, int frames, Lines& moving, Damper& damper, Knobs& knobs)
         {
             Quad y = echoes; // a copy, which the writes to the lines cannot touch
 
@@ -158,7 +155,6 @@ public:
                        });
 
             echoes = y;
-            return knobs;
         }
 
         VtoDualDelay& effect;
