@@ -18,34 +18,25 @@ FrequencyShifter::FrequencyShifter (qvDSP_Parent* parent, HostContext* hostConte
     };
 
     setParameterTable (table);
+    addSwitches (*this, { modeSlot }, 0.03f);
     addGlides (mix);
 }
 
 void FrequencyShifter::reset()
 {
     oscillator.reset();
-    clearPath();
+    dcBlocker.coefficient = 250.0f / sampleRate;
 }
 
-void FrequencyShifter::clearPath()
+void FrequencyShifter::apply (int slot, float)
 {
-    clear (splitters[0], splitters[1], fedBack);
-    dcBlocker = { 250.0f / sampleRate };
-}
+    if (slot == modeSlot) // what goes round in one mode may be too loud for another
+        clear (splitters[0], splitters[1], dcBlocker.state, fedBack);
 
-void FrequencyShifter::apply (int, float)
-{
     const float ofNyquist = 2.0f * displayOf (frequencySlot) / sampleRate;
     glideTo (feedback, 0.95f * valueOf (feedbackSlot));
     oscillator.increment = ofNyquist < 2.0e-6f ? 0 : uint32_t (std::min (ofNyquist, 0.996f) * 0x1p31f);
-    mix.target = mode == indexOf (modeSlot) ? valueOf (mixSlot) : 0.0f; // a new mode waits for the fade-out
-}
-
-void FrequencyShifter::settle()
-{
-    mode = indexOf (modeSlot);
-    reapply (mixSlot);
-    mix.snap();
+    mix.target = valueOf (mixSlot);
 }
 
 inline Stereo FrequencyShifter::closeLoop (Stereo shifted)
@@ -66,14 +57,7 @@ inline Stereo FrequencyShifter::shift (Stereo x, Stereo directions)
 
 void FrequencyShifter::render (Block block)
 {
-    if (block.controlPeriod > 0 && mode != indexOf (modeSlot) && mix.current < 0.01f)
-    {
-        mode = indexOf (modeSlot);
-        clearPath();
-        reapply (mixSlot);
-        mix.begin (controlStep, block.controlPeriod);
-    }
-
+    const int mode = indexOf (modeSlot);
     const Stereo directions { mode == up ? 1.0f : -1.0f, mode == down ? -1.0f : 1.0f };
 
     block.transform (

@@ -31,10 +31,7 @@ private:
     void reset() override;
     void apply (int slot, float v) override;
     void render (Block) override;
-    void settle() override;
-    void rest (int) override { settle(); }
 
-    void clearPath();
     Stereo closeLoop (Stereo shifted);
     Stereo shift (Stereo x, Stereo directions);
 
@@ -43,6 +40,5 @@ private:
     OnePole<Stereo> dcBlocker;
     Stereo fedBack {};
     Glide mix, feedback;
-    int mode = up;
 };
 } // namespace Belvik::Qz4M
