@@ -109,6 +109,7 @@ TEST (Knobs, JumpWithoutAClick)
         { "Maximizer", "LookAhead" },
         { "Distortion", "Mode", { { "Drive", 0.1f } } },
         { "VintageFilter", "Mode", { { "Resonance", 1.0f }, { "Cutoff", 0.4f } } },
+        { "VintageFilter", "Cutoff" },
         { "FuzzWah", "WahOn" },
         { "FuzzWah", "WahFirst" },
         { "DiodeClip", "Threshold" },

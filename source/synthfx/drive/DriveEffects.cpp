@@ -114,9 +114,9 @@ void Distortion::apply (int, float)
     bass.target = gainOf (outputSlot) / tilt;
     treble.target = gainOf (outputSlot) * tilt;
     mix.target = valueOf (mixSlot);
-    inputFilter.lowCut.coefficient = cutoffOf (lowCutSlot);
-    inputFilter.highCut.coefficient = highCutOf (highCutSlot);
-    postCut.coefficient = highCutOf (postCutSlot);
+    tune (inputFilter.lowCut.coefficient, cutoffOf (lowCutSlot));
+    tune (inputFilter.highCut.coefficient, highCutOf (highCutSlot));
+    tune (postCut.coefficient, highCutOf (postCutSlot));
 }
 
 void Distortion::render (Block block)
@@ -402,8 +402,8 @@ void FuzzWah::apply (int slot, float)
     envelope.attack = timeCoefficientOf (envAttackSlot);
     envelope.release = timeCoefficient (upToOneSecond.toDisplayValue (valueOf (modRateSlot)), sampleRate);
     envelopeGain = gainOf (envGainSlot);
-    lowestCutoff = 2.0f * displayOf (wahLowSlot) * inverseSampleRate;
-    sweepRatio = displayOf (wahHighSlot) / displayOf (wahLowSlot);
+    tune (lowestCutoff, 2.0f * displayOf (wahLowSlot) * inverseSampleRate);
+    tune (sweepRatio, displayOf (wahHighSlot) / displayOf (wahLowSlot));
     tone.coefficient = cutoffOf (toneSlot);
     drive.target = gainOf (fuzzSlot);
     level.target = 4.0f * square (valueOf (fuzzLevelSlot));
@@ -488,6 +488,7 @@ void VintageFilter::apply (int slot, float)
         isSteep = indexOf (slot) % 2 == 1;
     }
 
+    tune (hertz, displayOf (cutoffSlot));
     showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
     lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
     envelope.attack = timeCoefficientOf (attackSlot);
@@ -500,8 +501,7 @@ void VintageFilter::retune()
 {
     const float octaves = 5.0f * bipolar (valueOf (envDepthSlot)) * std::min (envelope.state, 1.0f)
                           + 3.0f * valueOf (lfoDepthSlot) * TempoLfo::shape (TempoLfo::sine, lfo.phase);
-    filter.setCutoffAndResonance (displayOf (cutoffSlot) * std::exp2 (octaves) * inverseSampleRate,
-                                  valueOf (resonanceSlot));
+    filter.setCutoffAndResonance (hertz * std::exp2 (octaves) * inverseSampleRate, valueOf (resonanceSlot));
 }
 
 Stereo VintageFilter::step (Stereo x)
@@ -578,7 +578,7 @@ void Vinyl::apply (int, float)
     saturation.target = valueOf (saturationSlot);
     width.target = 2.0f * valueOf (wideSlot);
     noiseLevel.target = square (valueOf (noiseLevelSlot));
-    cutoff = 2.0f * displayOf (freqSlot) * inverseSampleRate;
+    tune (cutoff, 2.0f * displayOf (freqSlot) * inverseSampleRate);
     tone.coefficient = cutoffOf (toneSlot);
     crackleChance = 400.0f * square (valueOf (densitySlot)) * perFrame * inverseSampleRate;
     popChance = 2.0f * valueOf (popsSlot) * perFrame * inverseSampleRate;

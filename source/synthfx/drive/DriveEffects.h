@@ -255,7 +255,7 @@ private:
     ControlClock clock;
     Glide fat, output;
     Stereo previous {};
-    float drive = 1.0f, makeUp = 1.0f;
+    float hertz = 0.0f, drive = 1.0f, makeUp = 1.0f;
     bool isSteep = false;
 };
 
