@@ -113,7 +113,7 @@ TEST (Knobs, JumpWithoutAClick)
         { "FuzzWah", "WahOn" },
         { "FuzzWah", "WahFirst" },
         { "DiodeClip", "Threshold" },
-        { "Decimator", "PostFilter" },
+        { "Decimator", "PostFilter", { { "Resonance", 1.0f }, { "Cutoff", 0.4f } } },
     };
 
     for (const auto& [name, knob, others] : cases)

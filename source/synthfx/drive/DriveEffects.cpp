@@ -278,7 +278,7 @@ Decimator::Decimator (qvDSP_Parent* parent, HostContext* hostContext) : StereoEf
     };
 
     setParameterTable (table, 16);
-    addSwitches (*this, { postFilterSlot }, 0.03f);
+    addSwitches (*this, { postFilterSlot }, 0.005f);
     addGlides (output, mix);
 }
 
@@ -380,7 +380,7 @@ FuzzWah::FuzzWah (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
-    addSwitches (*this, { fuzzOnSlot, wahOnSlot, wahFirstSlot }, 0.06f);
+    addSwitches (*this, { fuzzOnSlot, wahOnSlot, wahFirstSlot }, 0.02f);
     addGlides (drive, level, mix);
 }
 
@@ -393,8 +393,11 @@ void FuzzWah::reset()
 
 void FuzzWah::apply (int slot, float)
 {
-    if (slot == wahFirstSlot && isOn (fuzzOnSlot))
+    if (slot == wahOnSlot || (slot == wahFirstSlot && isOn (fuzzOnSlot)))
+    {
         filter.reset(); // its resonance had another level at its old place
+        clock.countdown = 0;
+    }
 
     isOn (modModeSlot) ? showAs (modRateSlot, upToOneSecond) : showAs (modRateSlot, types::divisions);
     lfo.setRate (true, valueOf (modRateSlot), host());
@@ -470,7 +473,7 @@ VintageFilter::VintageFilter (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addSwitches (*this, { modeSlot }, 0.03f);
+    addSwitches (*this, { modeSlot }, 0.005f);
     addGlides (fat, output);
 }
 

@@ -46,7 +46,7 @@ Phaser::Phaser (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (
     };
 
     setParameterTable (table);
-    addSwitches (*this, { polesSlot }, 0.03f);
+    addSwitches (*this, { polesSlot }, 0.01f);
     addGlides (dry, wet, mix, feedback);
 }
 

@@ -38,7 +38,7 @@ VintagePhaser::VintagePhaser (qvDSP_Parent* parent, HostContext* hostContext) : 
     };
 
     setParameterTable (table);
-    addSwitches (*this, { modelSlot }, 0.03f);
+    addSwitches (*this, { modelSlot }, 0.005f);
     addGlides (dry, wet, sixStageFeedback, fourStageFeedback);
 }
 

@@ -18,7 +18,7 @@ FrequencyShifter::FrequencyShifter (qvDSP_Parent* parent, HostContext* hostConte
     };
 
     setParameterTable (table);
-    addSwitches (*this, { modeSlot }, 0.03f);
+    addSwitches (*this, { modeSlot }, 0.01f);
     addGlides (mix);
 }
 

@@ -35,7 +35,7 @@ Vocoder::Vocoder (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect
     };
 
     setParameterTable (table);
-    addSwitches (*this, { modulatorSlot, modeSlot }, 0.05f);
+    addSwitches (*this, { modulatorSlot, modeSlot }, 0.03f);
     addGlides (modulatorMix, modulatorHigh, vocoderHigh, carrierMix);
 }
 
