@@ -49,9 +49,13 @@ void VtoEffect::forgetSound()
 void VtoEffect::bypassChanged (bool complete)
 {
     if (complete)
-        forgetSound();
-    else if (! processesWhenBypassed())
-        forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
+        return forgetSound();
+
+    if (processesWhenBypassed())
+        return;
+
+    dispatchParameterChanges(); // what was set together with the switch
+    forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
 }
 
 // The voice with a smoothed "Dry/Wet"

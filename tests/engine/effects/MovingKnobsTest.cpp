@@ -150,20 +150,23 @@ TEST (MovingKnobs, HoldAtOnceWhereNothingHasSoundedYet)
 
 TEST (MovingKnobs, HoldAtOnceWhereAnEffectComesBackFromABypass)
 {
-    auto const render = [] (bool movesWhileOff)
+    auto const render = [] (float before, float whileOff)
     {
         TypeBench bench (rate);
         auto& gain = bench.add ("@Gain");
-        bench.set (gain, "Gain", movesWhileOff ? 1 : 0.2f);
+        bench.set (gain, "Gain", before);
         bench.render (noise (step));
         gain.setBypassed (true);
         bench.render (noise (2 * step));
-        bench.set (gain, "Gain", 0.2f);
+        bench.set (gain, "Gain", whileOff);
+        gain.setParameter (indexOf (gain, "Gain"), 0.2f); // in the same tick as the switch
         gain.setBypassed (false);
         return bench.render (noise (step));
     };
 
-    EXPECT_EQ (render (true), render (false));
+    auto const expected = render (0.2f, 0.2f);
+    EXPECT_EQ (render (1, 0.2f), expected);
+    EXPECT_EQ (render (1, 1), expected);
 }
 
 TEST (MovingKnobs, SoundTheSameInPiecesOfAnyLength)
