@@ -30,7 +30,6 @@ double findSlowestBlock (const char* name, const Rig::Settings& settings, const 
             const double start = GetThreadSeconds();
             rig.process (sound, int (block % blocksPerSecond) * blockSize, blockSize);
             times[block] = std::min (times[block], GetThreadSeconds() - start);
-            rig.module->idle();
         }
     }
 

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
 
 using namespace Belvik::Qz4M;
 using namespace bench;
@@ -81,7 +80,7 @@ TEST (PitchShifter, ShiftsInEveryModeAndBothWays)
     }
 }
 
-TEST (PitchShifter, ChangesItsModeInSilenceAtTheThirdIdleCall)
+TEST (PitchShifter, ChangesItsModeInAShortSilence)
 {
     Rig rig ("PitchShifter");
 
@@ -94,53 +93,10 @@ TEST (PitchShifter, ChangesItsModeInSilenceAtTheThirdIdleCall)
 
     play();
     rig.set ("Mode", 1.0f);
-    EXPECT_NEAR (play()[second / 200], 0.25f, 0.01f) << "the history is faded too";
-
-    for (int call = 0; call < 3; ++call)
-    {
-        EXPECT_EQ (peakOf (play()), 0.0f);
-        rig.module->idle();
-    }
-
+    const auto fading = play();
+    EXPECT_NEAR (fading[second / 200], 0.25f, 0.01f) << "the history is faded too";
+    EXPECT_NE (fading.back(), 0.0f) << "no gap is longer than the fades";
     EXPECT_FLOAT_EQ (play().back(), 1.0f);
-}
-
-TEST (PitchShifterThreads, IdlesWhileModesChangeAndItIsPrepared)
-{
-    for (const auto& [name, modeId] : { std::pair { "PitchShifter", "Mode" }, { "AnimatedReverb", "PitchAlgo" } })
-    {
-        Rig rig (name);
-        std::atomic<bool> isDone { false };
-
-        std::thread messageThread (
-            [&]
-            {
-                for (; ! isDone; std::this_thread::yield())
-                    rig.module->idle();
-            });
-
-        const auto play = [&]
-        {
-            Sound sound = noise (blockSize);
-            rig.process (sound, 0, blockSize);
-            return peakOf (sound.left);
-        };
-
-        for (int block = 0; block < 600; ++block)
-        {
-            if (block % 7 == 0)
-                rig.set (modeId, float (block % 5) / 4.0f);
-
-            if (block % 61 == 0)
-                rig.module->prepare (&rig.context);
-
-            EXPECT_TRUE (std::isfinite (play()));
-        }
-
-        isDone = true;
-        messageThread.join();
-        EXPECT_GT (rmsOf (slice (rig.run (noise (second / 4)).left, second / 8)), 0.01) << name << " stayed silent";
-    }
 }
 
 TEST (AutoTune, PullsAVoiceOntoItsScale)

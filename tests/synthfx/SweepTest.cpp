@@ -111,8 +111,6 @@ TEST_P (Sweep, SurvivesARestlessHostInRealTime)
 
         for (int block = 0; block < blocksPerRate; ++block)
         {
-            rig.module->idle();
-
             const RealtimeProbe probe;
             host.changeSomething();
             const char* fault = host.playBlock (block < blocksPerRate * 3 / 4 ? 1.0f : 0.0f);
@@ -277,8 +275,6 @@ TEST_P (Sweep, AnswersAnEditorWhileItPlaysOnTwoThreads)
         {
             for (; isPlaying.load (std::memory_order_relaxed); rounds.fetch_add (1, std::memory_order_relaxed))
             {
-                rig.module->idle();
-
                 for (int64_t slot = 0; slot < rig.module->getCount (1); ++slot)
                 {
                     Text text;

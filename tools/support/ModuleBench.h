@@ -95,14 +95,11 @@ public:
         return flags;
     }
 
-    /** In blocks, each followed by `idle`. */
+    /** In blocks. */
     Sound run (Sound sound)
     {
         for (int offset = 0, end = int (sound.left.size()); offset < end; offset += blockSize)
-        {
             process (sound, offset, std::min (blockSize, end - offset));
-            module->idle();
-        }
 
         return sound;
     }

@@ -132,7 +132,7 @@ std::vector<VtoPluginInfo> PluginFactory::registerAllPlugins()
 
     // Effects that run a module of the synth-effect library
     TYPE (VtoEffect, newSynthEffect, "@Qz4AmpSimulator", "AmpSimulator", "Qz4", once | transport);
-    TYPE (VtoEffect, newSynthEffect, "@Qz4AnimatedReverb", "Animated Reverb", "Qz4", once | deferredTask | transport);
+    TYPE (VtoEffect, newSynthEffect, "@Qz4AnimatedReverb", "Animated Reverb", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4AutoTune", "AutoTune", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4Chorus", "Chorus", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4Compressor", "Compressor", "Qz4", once | transport);
@@ -159,7 +159,7 @@ std::vector<VtoPluginInfo> PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, newSynthEffect, "@Qz4FilterTapDelay", "FilterTapDelay", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4FinalDelay", "FinalDelay", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4Flanger", "Flanger", "Qz4", once | transport);
-    TYPE (VtoEffect, newSynthEffect, "@Qz4CadrelMKII", "CadrelMKII", "Qz4", once | deferredTask | transport);
+    TYPE (VtoEffect, newSynthEffect, "@Qz4CadrelMKII", "CadrelMKII", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4FrequencyShifter", "FrequencyShifter", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4FuzzWah", "FuzzWah", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4Gate", "Gate", "Qz4", once | transport);
@@ -179,7 +179,7 @@ std::vector<VtoPluginInfo> PluginFactory::registerAllPlugins()
     TYPE (VtoEffect, newSynthEffect, "@Qz4ParametricEQ", "ParametricEQ", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4Phaser", "Phaser", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4PitchShift", "PitchShift", "Qz4", once | transport);
-    TYPE (VtoEffect, newSynthEffect, "@Qz4PitchShifter", "PitchShifter", "Qz4", once | deferredTask | transport);
+    TYPE (VtoEffect, newSynthEffect, "@Qz4PitchShifter", "PitchShifter", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4ProfiledDistortion", "ProfiledDistortion", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4ProfiledEQ", "ProfiledEQ", "Qz4", once | transport);
     TYPE (VtoEffect, newSynthEffect, "@Qz4Pumper", "Pumper", "Qz4", once | transport);

@@ -17,7 +17,6 @@ public:
 
     void setSampleRate (float rate) override;
     void processControlTick() override;
-    void runDeferredTask() override { module->idle(); }
     Ostrak::IVoiceManager* createVoiceManager() override;
 
 private:

@@ -1,7 +1,7 @@
 #pragma once
 
 // What an owner sees of a module: slots with their descriptors, preparation and processing.
-// One thread drives a module; `idle`, `getCount` and `getDescriptor` may also come from the message thread meanwhile.
+// One thread drives a module; `getCount` and `getDescriptor` may also come from the message thread meanwhile.
 
 #include "synthfx/core/HostContext.h"
 #include "synthfx/core/ParameterTypes.h"
@@ -100,7 +100,6 @@ public:
     /** Frames [offset, offset + frames) of each channel; in and out may be the same. */
     virtual bool process (float* const* in, float* const* out, int64_t frames, uint64_t* flags, int64_t offset);
     virtual bool handleMidiEvent (const uint8_t* /*message*/) { return false; }
-    virtual void idle() {}
     /** 0 counts the parameters, 1 all slots, the internal ones included. */
     virtual int64_t getCount (uint32_t which);
     virtual int64_t findParameter (const char* id, int64_t hint);

@@ -84,12 +84,6 @@ void CadrelMKII::resetToDefaults()
         link.module.resetToDefaults();
 }
 
-void CadrelMKII::idle()
-{
-    for (auto& link : chain)
-        link.module.idle();
-}
-
 const void* CadrelMKII::getData (uint32_t code, int64_t* size)
 {
     switch (code)

@@ -22,7 +22,6 @@ public:
     ParameterDescriptor* getDescriptor (int64_t slot) override;
     /** Of the six effects; its own slots stay. */
     void resetToDefaults() override;
-    void idle() override;
 
 private:
     static constexpr int linkCount = 6;

@@ -22,7 +22,6 @@ constexpr Mode modes[] {
 };
 
 constexpr int chordsMode = 3, texturesMode = 4, reverbMode = 5;
-constexpr int idleCallsPerChange = 3;
 } // namespace
 
 PitchShifter::PitchShifter (qvDSP_Parent* parent, HostContext* hostContext) : StereoEffect (parent, hostContext)
@@ -50,20 +49,13 @@ bool PitchShifter::handleMessage (uint32_t code, void*, int64_t)
     return true;
 }
 
-void PitchShifter::idle()
-{
-    if (int left = idleCountdown.load(); left > 0)
-        idleCountdown.compare_exchange_strong (left, left - 1);
-}
-
 void PitchShifter::reset()
 {
-    // With room for the longest mode from the start, no change of mode allocates and `idle` never touches the history.
+    // With room for the longest mode from the start, no change of mode allocates.
     history.reserve (int (modes[reverbMode].historySeconds * sampleRate) + SplicingTaps::margin);
     fadeStep = 1.0f / (0.01f * sampleRate);
     fadeGain = 1.0f;
     state = State::running;
-    idleCountdown = 0;
 }
 
 void PitchShifter::apply (int slot, float v)
@@ -106,11 +98,9 @@ float PitchShifter::nextFadeGain()
         fadeGain = 1.0f;
         state = State::running;
     }
-    else if (state == State::fadingOut && (fadeGain -= fadeStep) <= 0.0f)
+    else if (state == State::fadingOut)
     {
-        fadeGain = 0.0f;
-        state = State::waiting;
-        idleCountdown = idleCallsPerChange;
+        fadeGain = std::max (fadeGain - fadeStep, 0.0f);
     }
 
     return fadeGain;
@@ -193,20 +183,19 @@ Stereo PitchShifter::turnAround (Stereo shifted, Stereo x)
 
 void PitchShifter::render (Block block)
 {
-    if (state == State::running && requestedMode != activeMode)
-        state = State::fadingOut;
-
-    if (state == State::waiting)
-    {
-        if (idleCountdown > 0)
-            return block.transform ([this] (Stereo x) { return x * dry.next(); });
-
-        applyMode();
-        state = State::fadingIn;
-    }
-
     if (block.controlPeriod > 0)
+    {
+        if (state == State::running && requestedMode != activeMode)
+            state = State::fadingOut;
+
+        if (state == State::fadingOut && fadeGain == 0.0f)
+        {
+            applyMode();
+            state = State::fadingIn;
+        }
+
         steer (block.controlPeriod);
+    }
 
     block.transform (
         [this] (Stereo x)

@@ -5,7 +5,7 @@
 
 namespace Belvik::Qz4M
 {
-/** A pitch shifter with a short delay. A change of mode fades out, waits for three `idle` calls and fades back in. */
+/** A pitch shifter with a short delay. For a change of mode the shifted sound fades out and back in. */
 class PitchShifter final : public StereoEffect
 {
 public:
@@ -22,14 +22,12 @@ public:
     PitchShifter (qvDSP_Parent*, HostContext*);
 
     bool handleMessage (uint32_t code, void* data, int64_t size) override;
-    void idle() override;
 
 private:
     enum class State
     {
         running,
         fadingOut,
-        waiting,
         fadingIn
     };
 
@@ -61,7 +59,6 @@ private:
     bool isInReverbMode = false;
     State state = State::running;
     float fadeGain = 1.0f, fadeStep = 0.0f;
-    std::atomic<int> idleCountdown { 0 }; ///< all that the two threads share
     Glide dry, wet;
 };
 } // namespace Belvik::Qz4M

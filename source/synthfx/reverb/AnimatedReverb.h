@@ -22,7 +22,6 @@ public:
     const void* getData (uint32_t code, int64_t* size) override;
     bool prepare (HostContext* newContext) override;
     void contextChanged (int32_t, double = 0.0) override { updateDelayTime(); }
-    void idle() override { pitch.idle(); }
     bool isTempoSynced (int64_t slot) override;
 
 private:

@@ -161,12 +161,6 @@ void PitchSection::prepare (HostContext* context, float rate, int blockSize)
     }
 }
 
-void PitchSection::idle()
-{
-    for (auto& voice : voices)
-        voice.shifter.idle();
-}
-
 void PitchSection::setAlgorithm (int index)
 {
     for (auto& voice : voices)

@@ -16,7 +16,6 @@ public:
     PitchSection (qvDSP_Parent* owner, HostContext* context) : voices { { { owner, context }, { owner, context } } } {}
 
     void prepare (HostContext* context, float rate, int blockSize);
-    void idle();
     /** 0 is the shifters' reverb mode; their list follows. */
     void setAlgorithm (int index);
     void setPitch (int mode, float depth);
