@@ -112,11 +112,12 @@ TEST_F (Product, AWriteGoesFromAnElementThroughTheAudioThreadToTheHostAndBack)
     ASSERT_EQ (stopTime->GetDisplayString(), "700 ms");
     processor->addListener (&host);
 
+    auto sound = MakeSine (2, 48000, 0.01);
+    player.Play (sound, 0, 480); // without a block edits would not wait for the next one
     WriteInGesture (*stopTime, 1);
     RunPendingMessages();
-    EXPECT_NE (player["Stop Time"].getValue(), 1) << "no block has been rendered yet";
+    EXPECT_NE (player["Stop Time"].getValue(), 1) << "the next block has not come yet";
 
-    auto sound = MakeSine (2, 48000, 0.01);
     EXPECT_TRUE (RunMessagesUntil ([&] { return player.Play (sound, 0, 480), host.lines.size() == 3; }));
     EXPECT_THAT (host.lines, testing::ElementsAre ("1 begin", "1 1", "1 end"));
     EXPECT_EQ (player["Stop Time"].getValue(), 1);
