@@ -46,16 +46,18 @@ void VtoEffect::forgetSound()
     forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
 }
 
+void VtoEffect::takeNews()
+{
+    dispatchParameterChanges(); // what was set in this moment
+    forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
+}
+
 void VtoEffect::bypassChanged (bool complete)
 {
     if (complete)
-        return forgetSound();
-
-    if (processesWhenBypassed())
-        return;
-
-    dispatchParameterChanges(); // what was set together with the switch
-    forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
+        forgetSound();
+    else if (! processesWhenBypassed())
+        takeNews();
 }
 
 // The voice with a smoothed "Dry/Wet"

@@ -44,6 +44,9 @@ public:
     /** It begins anew, as it is set by now. */
     void forgetSound();
 
+    /** Nothing was heard of it for a while: it goes on as it is set by now. */
+    virtual void takeNews();
+
     /** For a Smoother that follows a knob. In less than a control period the knob would be heard in steps. */
     float glideMs (float setting);
 

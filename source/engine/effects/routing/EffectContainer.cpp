@@ -182,6 +182,14 @@ void EffectContainer::startGlobalVoice()
     VtoEffect::startGlobalVoice();
 }
 
+void EffectContainer::takeNews()
+{
+    VtoEffect::takeNews();
+
+    for (auto* effect : effects.members())
+        effect->takeNews();
+}
+
 void EffectContainer::processControlTick()
 {
     tickMembers (modulators, runsPerVoice);

@@ -36,6 +36,7 @@ public:
     void killAllVoices (bool markOnly) override;
     void rebuildVoices (bool notify, bool startGlobal) override;
     void voicesRebuilt() override;
+    void takeNews() override;
     void startGlobalVoice() override;
     void processControlTick() override;
     void processMidiEvent (uint8_t* bytes) override;

@@ -66,6 +66,16 @@ TEST (EffectGroup, RoutesItsEffectsAsTheModeSays)
     }
 }
 
+TEST (EffectGroup, ComesBackFromABypassAsItsEffectsAreSetByThen)
+{
+    OneGroup rig (group ("Group", gain ("G", 1)));
+    rig.chain->setBypassed (true);
+    rig.settled (0.5f);
+    rig.find ("G")->setParameter (gainParameter, 0);
+    rig.chain->setBypassed (false);
+    EXPECT_NEAR (rig.render (rig.rate / 40, 0.5f).back(), 0, 1e-4); // the bypass itself fades for 20 ms
+}
+
 TEST (EffectGroup, AnEffectSwitchesWithoutAClickWhereverItStands)
 {
     auto const parameters = [] (char const* values) { return fmt::format (R"(,"parameters":[1,0,0,{}])", values); };
