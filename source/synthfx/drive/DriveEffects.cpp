@@ -95,7 +95,7 @@ Distortion::Distortion (qvDSP_Parent* parent, HostContext* hostContext) : Stereo
     };
 
     setParameterTable (table);
-    addSwitches (*this, { modeSlot });
+    addSwitches (*this, { modeSlot }, 0.01f);
     addGlides (drive, bias, bass, treble, mix);
 }
 
