@@ -36,7 +36,7 @@ void OpeningTheEditor (benchmark::State& state)
     if (! HasDisplay (state))
         return;
 
-    const BundleContent content (SPINDRA_BUNDLE);
+    const BundleContent content (TAPE_BUNDLE);
     const auto processor = CreateProcessor();
     OpenEditor { *processor };
 
@@ -64,7 +64,7 @@ void ShowingTheEditor (benchmark::State& state, Scene scene)
         return;
 
     constexpr int blockSize = 960;
-    const BundleContent content (SPINDRA_BUNDLE);
+    const BundleContent content (TAPE_BUNDLE);
     const auto processor = CreateProcessor();
     Player player (*processor, 48000, blockSize);
     std::optional<OpenEditor> open;

@@ -20,7 +20,7 @@ double GetResidentMegabytes()
 // An iteration is a second, in which the tape never stands: it brakes for one half and runs up for the other.
 void MovingTape (benchmark::State& state, double limitPercent)
 {
-    const BundleContent content (SPINDRA_BUNDLE);
+    const BundleContent content (TAPE_BUNDLE);
     const auto processor = CreateProcessor();
     Player player (*processor, rate, int (state.range (0)));
     player["Stop Time"].setValue (1);
@@ -49,7 +49,7 @@ BENCHMARK_CAPTURE (MovingTape, short_blocks, 1.0)->Arg (32)->Unit (benchmark::kM
 // What an instance takes before any sound is made: an iteration is a second of a track that plays.
 void IdleInstance (benchmark::State& state, const std::string& effects, bool isBypassed)
 {
-    const BundleContent content (SPINDRA_BUNDLE);
+    const BundleContent content (TAPE_BUNDLE);
     const auto processor = CreateProcessor();
     Player player (*processor, rate, int (state.range (0)));
     processor->setPlayHead (&player.transport);
@@ -80,7 +80,7 @@ void FurtherInstance (benchmark::State& state)
 {
     constexpr double limitMs = 15, limitMegabytes = 7;
 
-    const BundleContent content (SPINDRA_BUNDLE);
+    const BundleContent content (TAPE_BUNDLE);
     std::vector<std::unique_ptr<Processor>> instances;
     instances.push_back (CreateProcessor());
     auto sound = MakeSine (2, rate, 9); // fills the tape
@@ -107,7 +107,7 @@ BENCHMARK (FurtherInstance)->Iterations (20)->Unit (benchmark::kMillisecond);
 // The sound is held for no longer than this takes.
 void LoadingAPreset (benchmark::State& state)
 {
-    const BundleContent content (SPINDRA_BUNDLE);
+    const BundleContent content (TAPE_BUNDLE);
     const auto processor = CreateProcessor();
     const Player player (*processor, rate, 512);
 
