@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-
 using namespace Belvik::Qz4M;
 using namespace bench;
 
