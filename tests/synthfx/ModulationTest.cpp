@@ -264,6 +264,18 @@ TEST (Controls, ArriveWithinTwoControlTicks)
     }
 }
 
+TEST (Controls, OpenALowCutWithoutAThump)
+{
+    for (const auto* name : { "Flanger", "GrainCloud" })
+    {
+        Rig rig (name, { { "LowCut", 1.0f } });
+        rig.run (sine (50.0, second, 0.5f));
+        rig.set ("LowCut", 0.0f);
+        const auto period = slice (rig.run (sine (50.0, second, 0.5f)).left, second / 50, second / 25);
+        EXPECT_NEAR (std::accumulate (period.begin(), period.end(), 0.0) * 50.0 / second, 0.0, 0.02) << name;
+    }
+}
+
 TEST (Controls, ThatChooseLeaveTheDrySoundAlone)
 {
     const auto input = noise (second, 0.9f);

@@ -12,10 +12,12 @@ namespace Belvik::Qz4M
 enum class Scale
 {
     linear,
-    ratio ///< for what is heard in cents or decibels, and is never 0
+    ratio, ///< for what is heard in cents or decibels, and is never 0
+    lowCut ///< the same for a one-pole's coefficient, which falls only as fast as the filter lets go of a bass wave
 };
 
-/** Takes values to where knobs have set them. Each arrives within two control ticks, and gathers speed and loses it. */
+/** Takes values to where knobs have set them. Each gathers speed and loses it, and arrives within two control ticks,
+   but for a low cut that falls: to 20 Hz it takes 16 ms. */
 class Moves
 {
 public:
@@ -28,7 +30,7 @@ public:
             move = moves.insert (move, { &value, slope, scale });
 
         move->target = target;
-        move->way.aimAt (scale == Scale::ratio ? std::log (target) : target);
+        move->way.aimAt (scale == Scale::linear ? target : std::log (target));
         framesToStep = framesToStep > stride ? 0 : framesToStep;
     }
 
@@ -79,14 +81,21 @@ private:
 
         bool takeStep()
         {
-            if (! way.isMoving())
+            // In each frame the filter lets go of as large a share of its wave as the coefficient says. Falling half as
+            // fast leaves little of it.
+            const float lowest = scale == Scale::lowCut ? *value / (1.0f + 0.5f * stride * *value) : -INFINITY;
+
+            if (way.isMoving())
+            {
+                way.step();
+            }
+            else if (lowest <= target)
             {
                 settle();
                 return false;
             }
 
-            way.step();
-            const float next = scale == Scale::ratio ? std::exp (way.now) : way.now;
+            const float next = std::max (scale == Scale::linear ? way.now : std::exp (way.now), lowest);
 
             if (slope != nullptr)
                 *slope = (next - *value) / stride;

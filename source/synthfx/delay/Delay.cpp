@@ -57,7 +57,7 @@ void Delay::apply (int, float)
 
     updateFeedback();
     narrowing.target = 0.5f - 0.5f * square (valueOf (widthSlot));
-    tune (filter.lowCut.coefficient, cutoffOf (lowCutSlot));
+    tune (filter.lowCut.coefficient, cutoffOf (lowCutSlot), Scale::lowCut);
     tune (filter.highCut.coefficient, highCutOf (highCutSlot));
     dry.target = dryLaw (values.back());
     wet.target = wetLaw (values.back());

@@ -177,7 +177,7 @@ void DiffusorDelayMKII::apply (int slot, float v)
 {
     isOn (syncSlot) ? showAs (timeSlot, notesPerBeat) : showAs (timeSlot, freeTime);
     DiffusingEcho::apply (slot, v);
-    tune (lowCut.coefficient, cutoffOf (lowCutSlot));
+    tune (lowCut.coefficient, cutoffOf (lowCutSlot), Scale::lowCut);
     unpack (balanceLaw (valueOf (panSlot)), &leftGain.target, &rightGain.target);
     width.target = valueOf (widthSlot);
 }

@@ -277,7 +277,7 @@ void FilterTapDelay::apply (int slot, float v)
         case timeSlot:
         case feedbackTimeSlot: return updateTimes();
         case feedbackSlot: feedback.target = v; return;
-        case lowCutSlot: tune (filter.lowCut.coefficient, cutoffOf (slot)); return;
+        case lowCutSlot: tune (filter.lowCut.coefficient, cutoffOf (slot), Scale::lowCut); return;
         case highCutSlot: tune (filter.highCut.coefficient, highCutOf (slot)); return;
         case modRateSlot: modulator.increment = displayOf (slot) / sampleRate; return;
         case modModeSlot:

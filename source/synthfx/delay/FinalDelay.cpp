@@ -71,7 +71,7 @@ void FinalDelay::apply (int slot, float)
         updateDelayTimes();
 
     tune (damping.coefficient, cutoffOf (dampSlot));
-    tune (lowCut.coefficient, cutoffOf (lowCutSlot));
+    tune (lowCut.coefficient, cutoffOf (lowCutSlot), Scale::lowCut);
     resonance.setPeaking (! isPlaying(), displayOf (resonanceFreqSlot), std::sqrt (getResonanceGain()), 0.8f, 1.0f,
                           sampleRate);
     updateGains();

@@ -110,7 +110,8 @@ void GrainCloud::apply (int, float)
     // Wide open, the high cut turns into a slight lift that makes up for the double read.
     tune (filter.highCut.coefficient,
           lerp (cutoffOf (highCutSlot), 1.33f, std::max (0.0f, 5.0f * (valueOf (highCutSlot) - 0.8f))));
-    tune (filter.lowCut.coefficient, valueOf (lowCutSlot) > 0.01f ? cutoffOf (lowCutSlot) : 10.0f / sampleRate);
+    tune (filter.lowCut.coefficient, valueOf (lowCutSlot) > 0.01f ? cutoffOf (lowCutSlot) : 10.0f / sampleRate,
+          Scale::lowCut);
     dry.target = dryLaw (valueOf (mixSlot));
     wet.target = wetLaw (valueOf (mixSlot));
 }

@@ -178,7 +178,7 @@ void MultiTapDelay::apply (int, float)
 
     for (auto* filter : { &inputFilter, &feedbackFilter })
     {
-        tune (filter->lowCut.coefficient, cutoffOf (lowCutSlot));
+        tune (filter->lowCut.coefficient, cutoffOf (lowCutSlot), Scale::lowCut);
         tune (filter->highCut.coefficient, highCutOf (highCutSlot));
     }
 

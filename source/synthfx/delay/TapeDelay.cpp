@@ -126,8 +126,8 @@ void TapeDelay::apply (int slot, float v)
         case inputSlot: input.target = 4.0f * v * v; break;
         case feedbackSlot: updateFeedback(); break;
         case lowCutSlot:
-            tune (outputLowCut.coefficient, cutoffOf (slot));
-            tune (recordLowCut.coefficient, cutoffOf (slot));
+            tune (outputLowCut.coefficient, cutoffOf (slot), Scale::lowCut);
+            tune (recordLowCut.coefficient, cutoffOf (slot), Scale::lowCut);
             break;
         case highCutSlot: highCutFactor = 0.7f * std::exp ((v - 1.0f) * 2.77f); break;
         case wowRateSlot: wowIncrement = displayOf (slot) / sampleRate; break;

@@ -65,7 +65,7 @@ void TessenDelay::apply (int, float)
 
     narrowing.target = isPingPong ? 0.0f : 0.5f; // heard only while ping-pong fades in
     feedback.target = 0.98f * (1.0f - square (1.0f - valueOf (feedbackSlot)));
-    tune (filter.lowCut.coefficient, cutoffAt (types::lowCut.toDisplayValue (valueOf (lowCutSlot))));
+    tune (filter.lowCut.coefficient, cutoffAt (types::lowCut.toDisplayValue (valueOf (lowCutSlot))), Scale::lowCut);
     tune (filter.highCut.coefficient,
           valueOf (highCutSlot) > 0.99f ? 1.0f : cutoffAt (types::highCut.toDisplayValue (valueOf (highCutSlot))));
     wet.target = square (valueOf (mixSlot));

@@ -114,7 +114,7 @@ void Distortion::apply (int, float)
     bass.target = gainOf (outputSlot) / tilt;
     treble.target = gainOf (outputSlot) * tilt;
     mix.target = valueOf (mixSlot);
-    tune (inputFilter.lowCut.coefficient, cutoffOf (lowCutSlot));
+    tune (inputFilter.lowCut.coefficient, cutoffOf (lowCutSlot), Scale::lowCut);
     tune (inputFilter.highCut.coefficient, highCutOf (highCutSlot));
     tune (postCut.coefficient, highCutOf (postCutSlot));
 }

@@ -66,7 +66,9 @@ void Flanger::apply (int slot, float v)
         case depthSlot: depth.target = framesOf (slot); break;
         case delaySlot: delay.target = framesOf (slot); break;
         case feedbackSlot: moving.feedback.target = (v - 0.5f) * 8.1f; break;
-        case lowCutSlot: tune (moving.lowCut.coefficient, v < 0.01f ? cutoffAt (5.0f) : cutoffOf (slot)); break;
+        case lowCutSlot:
+            tune (moving.lowCut.coefficient, v < 0.01f ? cutoffAt (5.0f) : cutoffOf (slot), Scale::lowCut);
+            break;
         case waveSlot: wave.target = 2.0f * v; break;
         case offsetSlot: offset.target = bipolar (v); break;
     }

@@ -75,7 +75,7 @@ void Phaser::apply (int slot, float v)
             break;
         }
         case feedbackSlot: feedback.target = 0.92f * v; break;
-        case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut)); break;
+        case lowCutSlot: tune (lowCut.coefficient, std::min (cutoffOf (slot), highestLowCut), Scale::lowCut); break;
         case mixSlot:
             mix.target = v;
             dry.target = dryLaw (v);
