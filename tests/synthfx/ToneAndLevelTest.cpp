@@ -262,6 +262,12 @@ TEST (Drive, IsTurnedWithoutASwell)
     }
 }
 
+TEST (Drive, KeepsSilenceWhereItsCurveIsLopsided)
+{
+    for (const auto& [name, slot] : { std::pair ("Distortion", "Bias"), { "ProfiledDistortion", "DistMasterDrive" } })
+        EXPECT_LT (peakOf (Rig (name, { { slot, 1.0f } }).run (silence (second / 10)).left), 1.0e-6f) << name;
+}
+
 TEST (FuzzWah, LeavesItsResonanceBehindWhenTheTwoChangePlaces)
 {
     Rig rig ("FuzzWah", { { "FuzzLevel", 0.15f }, { "Fuzz", 0.2f }, { "WahQ", 1.0f }, { "WahFirst", 1.0f } });

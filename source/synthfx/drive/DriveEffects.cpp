@@ -119,6 +119,9 @@ void Distortion::apply (int, float)
     tune (postCut.coefficient, highCutOf (postCutSlot));
 }
 
+/** A bias makes an offset of silence, which would thump until the DC blocker has followed. */
+void Distortion::settle() { dcBlocker.state = distort (indexOf (modeSlot), both (bias.current)); }
+
 void Distortion::render (Block block)
 {
     block.transform (

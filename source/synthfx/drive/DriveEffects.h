@@ -53,6 +53,7 @@ private:
 
     void reset() override;
     void apply (int slot, float v) override;
+    void settle() override;
     void render (Block) override;
 
     BandLimiter<Stereo> inputFilter;

@@ -1,5 +1,7 @@
 #include "synthfx/lofi/TubeStage.h"
 
+#include "synthfx/core/Quad.h"
+
 namespace Belvik::Qz4M
 {
 namespace
@@ -68,13 +70,15 @@ void TubeStage::glide (float coefficient)
     biasNormaliser = 1.0f / (1.0f + std::abs (bias));
 }
 
+/** Silence stays silence, or each move of the drive would thump until the DC blocker has followed. */
 inline Stereo TubeStage::clipSoftly (Stereo x) const
 {
-    const Stereo biased = x + bias;
-    const Stereo level =
-        clip (magnitude (biased) * (biasNormaliser * inputGain[0] * (1.0f + 2.0f * knee)), 1.0f + knee);
-    const Stereo intoKnee = level - clip (level, 1.0f - knee);
-    return withSignOf (biased, level - intoKnee * intoKnee * kneeCurvature) * outputGain;
+    const Quad biased = Quad { x[0], x[1], 0.0f, 0.0f } + bias; // a frame beside a silent one
+    const Quad level =
+        atMost (magnitude (biased) * (biasNormaliser * inputGain[0] * (1.0f + 2.0f * knee)), 1.0f + knee);
+    const Quad intoKnee = level - atMost (level, 1.0f - knee);
+    const Quad y = withSignOf (biased, level - intoKnee * intoKnee * kneeCurvature) * outputGain;
+    return Stereo { y[0] - y[2], y[1] - y[3] };
 }
 
 inline Stereo TubeStage::foldOnSine (Stereo x) const
@@ -108,7 +112,7 @@ inline Stereo TubeStage::saturateSlope (Stereo x, float drive)
     return (slopeInput.state + slopeOutput.highPass (moved)) * settings.volume;
 }
 
-/** Silence stays silence, or each move of the drive would thump until the DC blocker has followed. */
+/** Silence stays silence, as in `clipSoftly`. */
 inline Stereo TubeStage::saturateUpperHalf (Stereo x, float drive) const
 {
     constexpr float centre = 0.5f, bentCentre = 0.691964f;
