@@ -108,7 +108,7 @@ TEST (Knobs, JumpWithoutAClick)
         { "Dyn3Compressor", "Low" },
         { "Maximizer", "LookAhead" },
         { "Distortion", "Mode", { { "Drive", 0.1f } } },
-        { "VintageFilter", "Mode", { { "Resonance", 1.0f }, { "Cutoff", 0.4f } } },
+        { "VintageFilter", "Mode", { { "Resonance", 1.0f }, { "Cutoff", 0.5f } } },
         { "VintageFilter", "Cutoff" },
         { "FuzzWah", "WahOn" },
         { "FuzzWah", "WahFirst" },
@@ -266,6 +266,19 @@ TEST (Drive, KeepsSilenceWhereItsCurveIsLopsided)
 {
     for (const auto& [name, slot] : { std::pair ("Distortion", "Bias"), { "ProfiledDistortion", "DistMasterDrive" } })
         EXPECT_LT (peakOf (Rig (name, { { slot, 1.0f } }).run (silence (second / 10)).left), 1.0e-6f) << name;
+}
+
+TEST (Drive, LeavesNoSoundInAFilterThatIsSwitchedOff)
+{
+    for (const auto& [name, slot] : { std::pair ("Decimator", "PostFilter"), { "VintageFilter", "Mode" } })
+    {
+        Rig rig (name, { { slot, 1.0f }, { "Resonance", 0.6f }, { "Cutoff", 0.2f } });
+        rig.run (sine (110.0, second, 0.5f));
+        rig.set (slot, 0.0f);
+        rig.run (silence (second));
+        rig.set (slot, 1.0f);
+        EXPECT_LT (peakOf (rig.run (silence (second)).left), 1.0e-6f) << name;
+    }
 }
 
 TEST (FuzzWah, LeavesItsResonanceBehindWhenTheTwoChangePlaces)

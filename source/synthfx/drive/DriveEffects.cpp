@@ -291,8 +291,12 @@ void Decimator::reset()
     clock = makeCutoffClock (sampleRate);
 }
 
-void Decimator::apply (int, float)
+void Decimator::apply (int slot, float)
 {
+    if (slot == postFilterSlot) // it would ring on from where it was switched off
+        for (auto& channel : channels)
+            channel.postFilter.reset();
+
     showAs (lfoRateSlot, getLfoRateType (isOn (lfoSyncSlot)));
     lfo.setRate (isOn (lfoSyncSlot), valueOf (lfoRateSlot), host());
     holdStep = displayOf (rateSlot) / sampleRate;
@@ -492,6 +496,9 @@ void VintageFilter::apply (int slot, float)
     {
         filter.mode = indexOf (slot) < 2 ? MultiPoleFilter::lowPassMode : MultiPoleFilter::highPassMode;
         isSteep = indexOf (slot) % 2 == 1;
+
+        if (! isSteep)
+            filter.clearPair (2);
     }
 
     tune (hertz, displayOf (cutoffSlot));

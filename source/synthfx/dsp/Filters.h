@@ -334,6 +334,9 @@ public:
         return Stereo { processStage (firstStage, x[0]), processStage (firstStage + 1, x[1]) };
     }
 
+    /** Of two that go out of use. What they hold would go on damping the others, and ring once they are back. */
+    void clearPair (int32_t firstStage) { stages[size_t (firstStage)] = stages[size_t (firstStage + 1)] = {}; }
+
     int32_t mode = lowPassMode;
     float energy = 1.0e-8f;
     float g = 0.0f, g2 = 0.0f; ///< gains of the band and the low integrator
