@@ -11,18 +11,14 @@ void SongClock::Follow (const Block& block, double now)
 
     const auto moved = block.place - std::exchange (nextPlace, block.place + block.length);
     const auto late = now - std::exchange (nextTime, now + block.length);
-    const auto hasPaused = late >= shortestPause;
 
-    if (! wasSuspended.exchange (false) && ! hasPaused)
+    if (! wasSuspended.exchange (false) && late < shortestPause)
         return;
 
-    // The song may have played on while the plug-in slept: as fast as the clock, in an export at any speed, and perhaps
-    // round in a loop. Only a stop leads to any other place.
-    const auto away = moved - late;
-    const auto playedOn = moved > -longestDelay && (block.isOffline || std::abs (away) < longestDropOut);
-    const auto wentRound =
-        hasPaused && ! block.isOffline && std::abs (std::remainder (away, block.loop)) < longestDelay;
+    // The song may have played on while the plug-in slept: as fast as the clock, or in an export at any speed. Any
+    // other place is reached by a stop or by a loop. They cannot be told apart, and stops are much more frequent.
+    const auto playedOn = moved > -longestDelay && (block.isOffline || std::abs (moved - late) < longestDropOut);
 
-    if (! playedOn && ! wentRound)
+    if (! playedOn)
         hasStood = true;
 }

@@ -11,7 +11,6 @@ public:
     struct Block
     {
         double place, length; // in the song
-        double loop;          // the length of what the song repeats, or infinite
         bool isOffline;
     };
 

@@ -26,13 +26,6 @@ float FiniteOrZero (double value)
     return std::abs (value) <= std::numeric_limits<float>::max() ? static_cast<float> (value) : 0.0f;
 }
 
-double GetLoopSeconds (const juce::AudioPlayHead::PositionInfo& host)
-{
-    const auto loop = host.getLoopPoints().orFallback (juce::AudioPlayHead::LoopPoints());
-    const auto seconds = (loop.ppqEnd - loop.ppqStart) * 60 / host.getBpm().orFallback (defaultTempo);
-    return host.getIsLooping() && seconds > 0 ? seconds : std::numeric_limits<double>::infinity();
-}
-
 // Follows the brackets of a JSON text to where the first one closes. All else is the engine's to judge.
 juce::Result CheckBrackets (std::string_view json)
 {
@@ -169,9 +162,8 @@ void VortoPlugin::Process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& mi
         {
             const double rate = preparedRate;
             const auto frame = static_cast<double> (position.getTimeInSamples().orFallback (0));
-            songClock.Follow (
-                { frame / rate, audio.getNumSamples() / rate, GetLoopSeconds (position), isNonRealtime() },
-                juce::Time::getMillisecondCounterHiRes() / 1000);
+            songClock.Follow ({ frame / rate, audio.getNumSamples() / rate, isNonRealtime() },
+                              juce::Time::getMillisecondCounterHiRes() / 1000);
         }
 
         engine->setOffline (isNonRealtime());

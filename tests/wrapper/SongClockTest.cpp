@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <limits>
-
 TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
 {
     struct Case
@@ -11,18 +9,12 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
         const char* what;
         double silence, jump; // in seconds, between two blocks
         bool isSuspended, isOffline, hasStood;
-        double loop = std::numeric_limits<double>::infinity();
     };
 
     for (const auto& c : {
              Case { "a loop in long blocks", 0.19, -4, false, false, false },
              Case { "a drop-out", 0.9, 0, false, false, false },
              Case { "the plug-in slept", 20, 20.3, false, false, false },
-             Case { "the plug-in slept while a loop went round", 20, 20.1 - 3 * 8, false, false, false, 8 },
-             Case { "a loop is played again", 3, -2, false, false, true, 8 },
-             Case { "a short loop is played again", 3.7, -1.5, false, false, true, 2 },
-             Case { "a loop is played again right after its end", 0.3, -8, false, false, true, 8 },
-             Case { "it was suspended at a loop's end, where it begins anew at once", 0.1, -8, true, false, true, 8 },
              Case { "the song is played again", 0.3, -4, false, false, true },
              Case { "its first half second is played again", 0.3, -0.5, false, false, true },
              Case { "another part is played", 5, 2, false, false, true },
@@ -32,17 +24,16 @@ TEST (SongClock, KnowsAStopFromASilenceInWhichTheSongPlayedOn)
              Case { "it was suspended, and the song begins anew at once", 0, -4, true, false, true },
              Case { "it was suspended in an export", 0.1, 20, true, true, false },
              Case { "the song is exported again", 0.1, -4, true, true, true },
-             Case { "the song is exported again with its loop on", 0.1, -8, true, true, true, 4 },
          })
     {
         SongClock clock;
-        clock.Follow ({ 10, 0.01, c.loop, c.isOffline }, 100);
+        clock.Follow ({ 10, 0.01, c.isOffline }, 100);
         clock.TakeStop(); // before its first block
 
         if (c.isSuspended)
             clock.Suspend();
 
-        clock.Follow ({ 10.01 + c.jump, 0.01, c.loop, c.isOffline }, 100.01 + c.silence);
+        clock.Follow ({ 10.01 + c.jump, 0.01, c.isOffline }, 100.01 + c.silence);
         EXPECT_EQ (clock.TakeStop(), c.hasStood) << c.what;
         EXPECT_FALSE (clock.TakeStop()) << c.what;
     }
