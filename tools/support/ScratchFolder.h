@@ -10,7 +10,8 @@
 class ScratchFolder
 {
 public:
-    ScratchFolder()
+    explicit ScratchFolder (const std::filesystem::path& parent = std::filesystem::temp_directory_path())
+        : path (parent / "spindra-XXXXXX")
     {
         if (mkdtemp (path.data()) == nullptr)
             throw std::runtime_error ("Cannot create " + path);
@@ -36,5 +37,5 @@ public:
     }
 
 private:
-    std::string path = std::filesystem::temp_directory_path() / "spindra-XXXXXX";
+    std::string path;
 };

@@ -84,7 +84,7 @@ bool replaceFile (std::string const& path, std::string const& bytes)
 FileTurn::FileTurn (std::string const& path)
     : folder (open (std::filesystem::path (path).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
 {
-    constexpr int mostTries = 50; // half a second: a host that hangs must not hang the others
+    constexpr int mostTries = 200; // two seconds: a host that hangs must not hang the others
 
     for (int i = 0; i < mostTries && flock (folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++i)
         std::this_thread::sleep_for (std::chrono::milliseconds (10));

@@ -188,8 +188,8 @@ TEST (Configuration, InstancesAddToWhatTheFileHoldsNow)
 
 TEST (Configuration, NothingIsLostWhenTwoHostsSaveAtOnce)
 {
-    constexpr int numKeys = 40;
-    ScratchFolder const folder;
+    constexpr int numKeys = 100;
+    ScratchFolder const folder ("/dev/shm"); // so many saves to a busy disk could take longer than the other host waits
     auto const path = folder.GetPath() + "/config.json";
 
     auto const store = [&] (std::string const& host)
