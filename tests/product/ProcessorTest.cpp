@@ -165,8 +165,8 @@ TEST_F (ProductThreads, TheModelSeesTheTapeStopAndFallBehind)
     Binding<> speed (model.GetElement ("Info/Named/Tape Speed"), [] (int) {});
     Binding<> position (model.GetElement ("Info/Named/Tape Position"), [] (int) {});
 
+    EXPECT_TRUE (RunMessagesUntil ([&] { return speed->GetValue() == 1; })) << "before the first block";
     const RunningTrack track (player);
-    EXPECT_TRUE (RunMessagesUntil ([&] { return speed->GetValue() == 1; }));
     WriteInGesture (*active, 1);
     EXPECT_TRUE (RunMessagesUntil ([&] { return speed->GetValue() == 0 && track.peak == 0; }));
     player["Rewind"].setValue (1);

@@ -55,7 +55,10 @@ public:
         VtoModulator::finishLoading (pass);
 
         if (pass == 1)
+        {
             source.resolve();
+            showOutputs(); // the host may send no audio before the song plays
+        }
     }
 
     struct Voice : ModulatorVoice

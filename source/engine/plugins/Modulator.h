@@ -79,9 +79,11 @@ public:
     uint32_t bipolarMode = 0;
     int32_t o = 0; // only saved and restored
 
+protected:
+    void showOutputs();
+
 private:
     void followHub (PluginEvents& events);
-    void showOutputs();
     VtoPlugin* findTarget (std::string const& targetUid) const;
     bool canReachFromVoices (VtoPlugin const& target, int64_t parameter) const;
     Link addLink (VtoPlugin& target, Ostrak::ModulationLinkModel description);

@@ -31,6 +31,9 @@ TEST_F (QMod, PassesOnWhatTheTapePublishesAlsoAfterRenameAndReload)
     bench.render (constant (0, 1280));
     EXPECT_NEAR (qmod().getOutputValue (0), 1 - 1280 / 2646.0, 1e-3);
     EXPECT_NEAR (plugin ("Gain").getDisplayedParameterValue (5), qmod().getOutputValue (0) / 2, 1e-6);
+
+    bench.reload();
+    EXPECT_EQ (qmod().getOutputValue (0), 0) << "a tape that is loaded with its stop on is shown as stopped";
 }
 
 TEST_F (QMod, DropsItsLinksWithItsSource)

@@ -23,6 +23,7 @@ public:
     {
         effect.windingIsInUse = false;
         takeFreshTape();
+        effect.values[effect.speedValue] = isOn (active) ? 0.0f : 1.0f; // is shown until the first block
     }
 
     // What a note's modulation switches on acts on the fresh tape.
