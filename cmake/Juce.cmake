@@ -201,6 +201,21 @@ function(spindra_mend_vst3_wrapper target)
     spindra_mend_juce_file(juce_audio_plugin_client/utility/juce_LinuxMessageThread.h
         "XWindowSystem::getInstance();" "")
 
+    # While no editor is open, it looks for messages a thousand times a second, at the expense of a laptop's battery. Here
+    # it sleeps until one comes, and looks up now and then, since it may have to end. The wrapper includes the same header,
+    # which has no guard.
+    spindra_mend_juce_file(juce_audio_plugin_client/utility/juce_LinuxMessageThread.h
+        "#if JUCE_LINUX || JUCE_BSD" "#if JUCE_LINUX || JUCE_BSD
+#include <poll.h>
+#include \"juce_events/native/juce_linux_EventLoopInternal.h\""
+        "Thread::sleep (1);" "{
+                std::vector<pollfd> sources;
+                for (const auto source : LinuxEventLoopInternal::getRegisteredFds())
+                    sources.push_back ({ source, POLLIN, 0 });
+                poll (sources.data(), sources.size(), 20);
+            }")
+    spindra_mend_juce_file(${wrapper} "#include \"juce_events/native/juce_linux_EventLoopInternal.h\"" "")
+
     # What the mends below call.
     spindra_mend_juce_file(${wrapper}
         "static thread_local bool inParameterChangedCallback = false;"

@@ -5,6 +5,7 @@
 
 #include <dlfcn.h>
 #include <fftw3.h>
+#include <sys/resource.h>
 
 namespace
 {
@@ -58,6 +59,23 @@ TEST (Library, IsWholeToTheEndOfAProcessThatReleasesNothing)
 
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     EXPECT_EXIT (run(), testing::ExitedWithCode (0), "");
+}
+
+TEST (Library, SleepsWhileNothingHappens)
+{
+    const auto countWakeUps = []
+    {
+        rusage usage;
+        getrusage (RUSAGE_SELF, &usage);
+        return usage.ru_nvcsw;
+    };
+
+    Module module;
+    auto& component = *module.Create();
+    const auto before = countWakeUps();
+    juce::Thread::sleep (1000);
+    EXPECT_LT (countWakeUps() - before, 600);
+    module.Destroy (component);
 }
 
 TEST (Library, StartsThreadsOnlyForTypesInUseAndLeavesNothingBehind)
