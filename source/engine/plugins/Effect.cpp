@@ -44,19 +44,22 @@ void VtoEffect::forgetSound()
 {
     dispatchParameterChanges();
     forEachActiveVoice ([] (VtoVoice& voice) { voice.forgetSound(); });
+    takeNews(); // which a group hands on to its members
 }
 
 void VtoEffect::takeNews()
 {
     dispatchParameterChanges(); // what was set in this moment
-    forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
+
+    if (! processesWhenBypassed())
+        forEachActiveVoice ([] (VtoVoice& voice) { voice.takeNews(); });
 }
 
 void VtoEffect::bypassChanged (bool complete)
 {
     if (complete)
         forgetSound();
-    else if (! processesWhenBypassed())
+    else
         takeNews();
 }
 

@@ -76,6 +76,16 @@ TEST (EffectGroup, ComesBackFromABypassAsItsEffectsAreSetByThen)
     EXPECT_NEAR (rig.render (rig.rate / 40, 0.5f).back(), 0, 1e-4); // the bypass itself fades for 20 ms
 }
 
+TEST (EffectGroup, WakesWithItsLayerAsItsEffectsAreSetByThen)
+{
+    InstrumentRig rig;
+    rig.load (R"("layers":[)" + sineLayer ("L", "", R"(,"fxs":[)" + group ("Group", gain ("G", 1)) + "]") + "]");
+    rig.render (rig.rate);
+    rig.find ("G")->setParameter (gainParameter, 0);
+    rig.press (60);
+    EXPECT_EQ (signals::peakOf (rig.render (rig.rate / 10)), 0);
+}
+
 TEST (EffectGroup, AnEffectSwitchesWithoutAClickWhereverItStands)
 {
     auto const parameters = [] (char const* values) { return fmt::format (R"(,"parameters":[1,0,0,{}])", values); };
