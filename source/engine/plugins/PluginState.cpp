@@ -238,9 +238,11 @@ void VtoPlugin::loadPanelPreset (std::string const& name, FileSystem const* file
 {
     auto const folder = getPresetsFolder();
     std::filesystem::path path (panelPresetsFolder + info.id + "/" + (folder.empty() ? "" : folder + "/") + name);
+    auto const whole = path.generic_string() + ".json"; // the dot in "Room 1.5" begins no extension
 
     if (files != nullptr)
-        setProgramStateFromText (files->loadToString (path.replace_extension ("json").generic_string()));
+        setProgramStateFromText (
+            files->loadToString (files->isFile (whole) ? whole : path.replace_extension ("json").generic_string()));
 
     setPresetsFolder (folder); // it must survive the settings that the preset brought
     stateChanged();

@@ -170,12 +170,16 @@ TEST_F (Plugin, LoadsPresetsOfBothKinds)
     EXPECT_EQ (probe.getParameter (VtoEffect::dryWet), 0.5f);
 
     ScratchFolder content;
-    for (auto const* name : { "b.json", "A.json", "sub/c.json", "notes.txt" })
+    for (auto const* name : { "b.json", "A.json", "sub/c.json", "sub/c 1.5.json", "notes.txt" })
         content.Write (std::string ("panelPresets/@Probe/Drums/") + name,
                        R"({"programName":")" + std::string (name) + "\"}");
 
     auto const files = newFileSystem (content.GetPath());
-    EXPECT_THAT (probe.getPanelPresetsFromFilesystem ("Drums", files.get()), ElementsAre ("A", "b", "sub/c"));
+    EXPECT_THAT (probe.getPanelPresetsFromFilesystem ("Drums", files.get()),
+                 ElementsAre ("A", "b", "sub/c", "sub/c 1.5"));
+
+    probe.loadPanelPreset ("sub/c 1.5", files.get());
+    EXPECT_EQ (probe.getProgramName(), "sub/c 1.5.json");
 
     probe.loadPanelPreset ("sub/c.old", files.get());
     probe.loadPanelPreset ("missing", files.get());
