@@ -30,6 +30,7 @@ protected:
     /** Comes after all knobs. */
     void addChoice (int index, std::string const& name, std::function<std::string (float)> text)
     {
+        static_assert (hasModes<Kernel>, "a choice goes from one of the kernel's modes to another");
         addShape (index, name, 0, std::move (text));
         firstChoice = std::min (firstChoice, index);
     }
