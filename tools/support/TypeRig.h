@@ -47,7 +47,7 @@ public:
             std::max (setup.voices, 16), members, rack == "oscs" ? "" : R"(,"oscs":[{"path":"@4SINE","uid":"Sine"}])");
 
         if (rack.empty() || ! load (playsNotes ? layer : members) || find ("It") == nullptr)
-            throw std::invalid_argument ("No type " + id);
+            throw std::invalid_argument ("No type " + id + ": render_effects --list shows them all");
     }
 
     /** The key under which patches list plug-ins of the type's kind; empty when it cannot be created. */

@@ -126,6 +126,8 @@ public:
     Ostrak::IVoiceManager* createVoiceManager() override { return makeVoices<Voice> (this); }
 
 private:
+    // These three also say in the terminal what they do, for whoever follows the song there.
+
     void play()
     {
         if (! std::exchange (playing, true))

@@ -11,7 +11,7 @@ namespace Vto
 
     An effect does not jump. On its way back its input fades in first, while nothing is heard of it yet, since filters
     and delays would ring from a step; then its output takes the place of what the bypass let through. The way out is
-    the same backwards, so that what it sends elsewhere fades, too. */
+    the same backwards, so that what it sends elsewhere fades, too. VtoEffect::getBypassFade says how long. */
 class Bypass
 {
 public:

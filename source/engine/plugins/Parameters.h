@@ -31,7 +31,7 @@ struct Parameter
     std::string name;
     float defaultValue = 0;
     std::function<std::string (float v)> text; // empty: per cent, of 2v - 1 when bipolar
-    Answer<int> steps = 0;                     // 0: continuous, 1: on/off
+    Answer<int> steps = 0;                     // 0: continuous, 1: on/off, else the number of choices
     Answer<bool> bipolar = false;
     Answer<std::pair<float, float>> range = std::pair (0.0f, 100.0f); // the display values at 0 and 1
     std::function<float (float shown)> fromDisplay;                   // empty: linear over the range
